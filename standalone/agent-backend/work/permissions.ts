@@ -91,12 +91,17 @@ export class Permissions {
     }
     const answer = this.ask(approval, open, asker)
       .catch((error) => {
-        this.refused.add(key);
+        for (const part of open) if (part.isAboutOther) this.refused.add(part.key);
         throw error;
       })
       .finally(() => this.askedAboutOthers.delete(key));
     this.askedAboutOthers.set(key, answer);
     return answer;
+  }
+
+  /** Whether the user has refused the other whom the action is about. */
+  isRefused({ key }: Approval): boolean {
+    return this.refused.has(key);
   }
 
   /** Call this when the user has written something. They may have changed their mind. */

@@ -47,6 +47,7 @@ beforeAll(async () => {
           navigator.sendBeacon('${at('beacon')}')</script>`,
       '/leave': `<script>location = '${at('leave')}'</script>`,
       '/links': `<title>Links</title><a href="${at('link')}">More</a>`,
+      '/more': `<img src="${at('picture')}"><img src="${at('new').replace('stranger', 'other')}">`,
       '/tabs': `<title>Tabs</title><a target=_blank href="/">Shop</a>
         <p role=tab onclick="window.open('${at('opened')}')">Address</p>
         <p role=tab onclick="window.open().document.write('<img src=${at('written')}>')">Text</p>`,
@@ -60,7 +61,7 @@ beforeAll(async () => {
   site = `http://127.0.0.1:${await listenOnLoopback(own)}/`;
   stranger = `http://stranger.test:${await listenOnLoopback(other)}/`;
   port = await freePort();
-  const names = '--host-resolver-rules=MAP stranger.test 127.0.0.1';
+  const names = '--host-resolver-rules=MAP *.test 127.0.0.1';
   browser = await startBrowser([`--remote-debugging-port=${port}`, names]);
 });
 afterAll(async () => {
@@ -91,7 +92,7 @@ function browse(profile: Allowed['profile'], decision: 'approved' | 'rejected') 
     asker: { agent: 'agent' },
     words: new OutsideWords(
       new UserWords(
-        ['', 'links', 'tabs', 'leave', 'moved'].map((path) => `Look at ${site}${path}`),
+        ['', 'links', 'more', 'tabs', 'leave', 'moved'].map((path) => `Look at ${site}${path}`),
       ),
     ),
     longTexts: new LongTexts('', []),
@@ -141,6 +142,17 @@ test.each(['Shop', 'Address', 'Text'])(
     ]);
   },
 );
+
+test('a refusal holds for the sites that were named, and for no others', async () => {
+  const { asked, act } = browse('auto_reviewer', 'rejected');
+  await act('open_page', { url: site });
+  for (const _ of ['first', 'again']) await act('open_page', { url: `${site}more` });
+  expect(asked).toEqual([
+    expect.stringContaining('load something from stranger.test:'),
+    expect.stringContaining('load something from other.test:'),
+  ]);
+  expect(told).toEqual([]);
+});
 
 test('a link that an agent may have written is asked about, but nothing with full access', async () => {
   const refusing = browse('auto_reviewer', 'rejected');

@@ -142,12 +142,17 @@ export class OwnPages {
     this.expected = new URL(address).href;
   }
 
-  /** Asks once about all that was held back. Returns its sites, and whether they may be used from now on. */
+  /**
+   * Asks once about all that was held back, except what the user has already refused. Returns its sites, and whether
+   * they may be used from now on.
+   */
   async ask(): Promise<{ sites: string; isAllowed: boolean }> {
     const { permissions, asker, words } = this.guard;
-    const addresses = [...this.heldBack.keys()];
+    const all = [...this.heldBack.keys()];
     const [page = ''] = this.heldBack.values();
     this.heldBack.clear();
+    const unasked = all.filter((one) => !permissions.isRefused(approvalToLoad(page, [one], words)));
+    const addresses = unasked.length > 0 ? unasked : all;
     const hosts = [...new Set(addresses.map((address) => new URL(address).host))];
     const sites = hosts.join(', ');
     try {
