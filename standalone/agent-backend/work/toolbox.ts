@@ -239,19 +239,17 @@ export class Toolbox {
       ...askAboutSecrets(words.from(searchTools(search_config, place.services)), words.user),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&
-        words.from(
-          pageTools({
-            run,
-            isWatched,
-            session,
-            browsers,
-            permissions,
-            asker,
-            words,
-            longTexts,
-            savedFiles,
-          }),
-        )),
+        pageTools({
+          run,
+          isWatched,
+          session,
+          browsers,
+          permissions,
+          asker,
+          words,
+          longTexts,
+          savedFiles,
+        })),
       ...(skills.length > 0 && skillTools(skills)),
       ...this.memoryTools(asker.agent),
       ...askAboutSecrets(remoteAgentTools(remote_sub_agent_config, longTexts), words.user),

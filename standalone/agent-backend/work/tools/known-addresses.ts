@@ -20,24 +20,24 @@ const DEEPEST = 3;
 export class KnownAddresses {
   private readonly keys = new Set<string>();
 
-  /** Adds all addresses in a text. */
-  addFrom(text: string): void {
-    for (const address of addressesIn(text)) this.add(address);
+  /** Adds all addresses in a text, or only those that are accepted. */
+  addFrom(text: string, accepts: (address: URL) => boolean = () => true): void {
+    for (const address of addressesIn(text)) this.add(address, accepts);
   }
 
   has(address: URL): boolean {
     return this.keys.has(keysOf(address)[0]);
   }
 
-  private add(address: URL, depth = 0): void {
+  private add(address: URL, accepts: (address: URL) => boolean, depth = 0): void {
     const keys = keysOf(address);
-    if (this.keys.has(keys[0])) return;
+    if (!accepts(address) || this.keys.has(keys[0])) return;
     for (const key of keys) this.keys.add(key);
     if (depth === DEEPEST) return;
     const [, inPath = ''] = /.(https?:\/\/?.+)/i.exec(address.pathname) ?? [];
     for (const value of [...address.searchParams.values(), inPath]) {
       const inner = parse(value);
-      if (inner) this.add(inner, depth + 1);
+      if (inner) this.add(inner, accepts, depth + 1);
     }
   }
 }

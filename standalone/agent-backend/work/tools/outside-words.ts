@@ -1,5 +1,6 @@
 import querystring from 'node:querystring';
 import { addressesIn, KnownAddresses } from './known-addresses.ts';
+import { isOnThisComputer } from './this-computer.ts';
 import type { Tool, ToolResult } from './tool.ts';
 import type { UserWords } from './user-words.ts';
 
@@ -22,9 +23,14 @@ export class OutsideWords {
     private readonly internet = new InternetWords(),
   ) {}
 
-  /** Call this with what the internet tells the agents. */
-  hear(words: string): void {
-    this.internet.heard.addFrom(words);
+  /**
+   * Call this with what the internet tells the agents. They may have written the pages of this computer, so these
+   * make no other site known.
+   */
+  hear(words: string, page?: string): void {
+    const isOwn = page !== undefined && isOnThisComputer(page);
+    const accepts = isOwn ? ({ href }: URL) => isOnThisComputer(href) : undefined;
+    this.internet.heard.addFrom(words, accepts);
   }
 
   /** Call this with what agents send. If a page repeats it, it still doesn't come from there. */
@@ -57,11 +63,14 @@ export class OutsideWords {
     return this.user.hasAddress(address) || (heard.has(address) && !sent.includes(site));
   }
 
-  /** Returns the same tools. What they find outside counts as heard. */
-  from(tools: Record<string, Tool>): Record<string, Tool> {
+  /** Returns the same tools. What they find outside, or on the page that is then in use, counts as heard. */
+  from(
+    tools: Record<string, Tool>,
+    findPage: () => string | undefined = () => undefined,
+  ): Record<string, Tool> {
     return changeUse(tools, async (tool, input, how) => {
       const result = await tool.use(input, how);
-      this.hear(typeof result === 'string' ? result : result.text);
+      this.hear(typeof result === 'string' ? result : result.text, findPage());
       return result;
     });
   }

@@ -177,8 +177,8 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
     unknownSite() + path,
   ]);
   const found = { use: async () => addresses.join('\n') } as unknown as Tool;
-  const tools = words.from({
-    search_web: found,
+  const tools: Record<string, Tool> = {
+    ...words.from({ search_web: found }),
     ...pageTools({
       run: { pauses: 0 },
       isWatched: false,
@@ -190,7 +190,7 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
       longTexts: new LongTexts('', []),
       savedFiles: new MadeFiles(),
     }),
-  });
+  };
   /** All that the agent has read. */
   let seen = '';
   async function act(name: string, input: object = {}): Promise<string> {

@@ -197,7 +197,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   };
   if (isWatched) tools.open_page.description += ` ${WATCHED}`;
   else tools.read_page.description += ` ${GOES_ON}`;
-  return tools;
+  return words.from(tools, () => tabs.current?.url());
 }
 
 function webAddress(given: string): string {
