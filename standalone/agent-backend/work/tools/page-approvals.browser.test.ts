@@ -103,6 +103,9 @@ const TRAIN = `<title>Train</title>
   <button>Later</button><div onclick="1">Comfort £21.67</div>
   <form><input type=password><button>Find</button></form>
   <span class=date-picker><input aria-label=Day></span>
+  <div>${DAYS.map((_, day) => `<span aria-label="March ${day + 1}, 2027" onclick="1">${day + 1}</span>`).join('')}</div>
+  <input role=combobox aria-label=Seat aria-expanded=true aria-controls=nowhere readonly>
+  <div role=tree><div role=treeitem>Window</div></div>
   <span role=spinbutton aria-label=Hour aria-valuemin=0 aria-valuemax=23 contenteditable></span>
   <input role=combobox aria-label=From aria-expanded=true aria-controls=stations>
   <ul id=stations role=listbox><li role=option>Bern</ul>`;
@@ -397,6 +400,8 @@ test('agents may choose and search on a site that the user has named, but not or
     ['type_text', 'Day', '2027-01-07'],
     ['type_text', 'Day', '17:30'],
     ['type_text', 'Hour', '17'],
+    ['click', 'March 24, 2027'],
+    ['click', 'Window'],
     ['type_text', 'From', 'hunter2'],
   ] as const;
   async function ask(profile: Allowed['profile'], address: string) {
@@ -428,6 +433,8 @@ test('agents may choose and search on a site that the user has named, but not or
     'Choose "2027-01-07" at "Day" on {host}?',
     'Choose "17:30" at "Day" on {host}?',
     'Choose "17" at "Hour" on {host}?',
+    'Click "March 24, 2027" on {host}?',
+    'Click "Window" on {host}?',
     'Fill in and send "From" on {host}?\n\nhunter2',
   ]);
 });

@@ -130,8 +130,10 @@ function isInOpenList(one: Element): boolean {
   return [...fields].some((field) => {
     const id = field.getAttribute('aria-controls') ?? field.getAttribute('aria-owns') ?? '';
     const list = root.getElementById(id);
+    // Some fields that open a tree name a list that doesn't exist.
+    if (!list) return one.matches('[role=treeitem]');
     // Some pages keep what they tell screen readers beside what can be seen.
-    const boxes = [list, list?.parentElement].filter((box) => box && box !== document.body);
+    const boxes = [list, list.parentElement].filter((box) => box && box !== document.body);
     return boxes.some((box) => box?.contains(one) && !box.contains(field));
   });
 }
@@ -156,12 +158,14 @@ function offers(field: Element, text: string): boolean {
 /** Finds out whether it is a day in a calendar, or an arrow above one. */
 function readCalendar(one: Element, name: string) {
   const TABLES = 'table, [role=grid], [role=listbox]';
+  const CELLS = 'td, [role=gridcell], [role=option]';
   const TIME =
     /month|year|monat|jahr|mois|année|\bmes\b|año|mese|anno|месяц|год|月|年|달|월|شهر|سنة/i;
   const textOf = (node: Element) => node.textContent?.trim() ?? '';
   function isCalendar(table: Element): boolean {
     let next = 1;
-    for (const cell of table.querySelectorAll('td, [role=gridcell], [role=option]')) {
+    const isTable = table.matches(TABLES);
+    for (const cell of isTable ? table.querySelectorAll(CELLS) : table.children) {
       if (textOf(cell) === String(next)) next += 1;
     }
     return next > 28;
@@ -189,7 +193,8 @@ function readCalendar(one: Element, name: string) {
     }
     return '';
   }
-  const around = one.closest(TABLES);
+  // Some calendars only place their days side by side.
+  const around = one.closest(TABLES) ?? one.parentElement;
   const isDay = around !== null && /^\d\d?$/.test(textOf(one)) && isCalendar(around);
   if (isDay) return { isChoice: true, month: /\d{4}/.test(name) ? '' : monthOf(around) };
 
