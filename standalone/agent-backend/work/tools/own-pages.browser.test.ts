@@ -42,7 +42,8 @@ beforeAll(async () => {
     const pages: Record<string, string> = {
       '/': `<title>Shop</title><img src="${at('picture')}"><script src="${at('script')}"></script>
         <link rel=stylesheet href="${at('style')}"><iframe src="${at('frame')}"></iframe>
-        <iframe srcdoc="<img src='${at('inner')}'>"></iframe>
+        <iframe srcdoc="<img src='${at('inner')}'><script>
+          new WebSocket('${at('inner-socket').replace('http', 'ws')}')</script>"></iframe>
         <script>${send('page')} new Worker('/worker.js'); new SharedWorker('/worker.js');
           navigator.sendBeacon('${at('beacon')}')</script>`,
       '/leave': `<script>location = '${at('leave')}'</script>`,

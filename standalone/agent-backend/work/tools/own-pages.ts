@@ -246,8 +246,9 @@ function patternsFor(page: string): Protocol.Fetch.RequestPattern[] {
 
 /** Runs in the page, before its own scripts. */
 function limitPage(policy: string, own: string[]): void {
-  const { hostname } = location;
-  // Frames without an address of their own have the limits of the page around them.
+  // Frames without an address of their own belong to the page around them.
+  const around = [...location.ancestorOrigins].find((origin) => origin !== 'null');
+  const hostname = location.hostname || (around ? new URL(around).hostname : '');
   if (!/(^|\.)localhost$|^127\.|^0\.0\.0\.0$/.test(hostname) && !own.includes(hostname)) return;
   function limit(): boolean {
     const root = document.documentElement;
