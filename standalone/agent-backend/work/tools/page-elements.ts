@@ -16,6 +16,8 @@ export interface PageElement {
   cursor: string;
   /** Whether its text is drawn with a line through it. */
   isStruck: boolean;
+  /** Whether the page hides a whole part with it from screen readers, as behind a dialog. */
+  isBehindDialog: boolean;
   isLargePicture: boolean;
   /** Whether it is a field for files. */
   isUpload: boolean;
@@ -31,6 +33,7 @@ const STYLES = [
   ...['display', 'cursor', 'text-decoration-line', 'float', 'position'],
   ...['visibility', 'width', 'height', 'opacity'],
 ];
+const TEXT_ELEMENT = /^(span|s|del|strike|p)$/;
 const PICTURE = /^(img|canvas|svg)$/;
 /** In pixels. Smaller pictures are mostly symbols. */
 const LARGE = { width: 200, height: 150 };
@@ -69,6 +72,8 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           /inline-|left|right|absolute|fixed/.test(`${display} ${float} ${position}`) &&
           !isUnseen(box);
         const isInStruck = !isApart && elements.get(parent)?.isStruck === true;
+        // Single texts are hidden where screen readers hear them in other words.
+        const isHiddenPart = attributes['aria-hidden'] === 'true' && !TEXT_ELEMENT.test(tag);
         elements.set(id, {
           tag,
           text: textAt(nodes.nodeValue?.[place]),
@@ -77,6 +82,7 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           display,
           cursor,
           isStruck: isInStruck || line.includes('line-through'),
+          isBehindDialog: isHiddenPart || elements.get(parent)?.isBehindDialog === true,
           isUpload: tag === 'input' && attributes.type === 'file',
           isLargePicture: PICTURE.test(tag) && isLarge(box),
           isUnseen: isUnseen(box),

@@ -49,7 +49,6 @@ const WHOLE = /^(textbox|searchbox|slider|spinbutton|date|datetime|time|color)$/
 /** The role of a field for files that only a button of the page opens. */
 export const HIDDEN_UPLOAD = 'HiddenUpload';
 const FIELD_IN_LIST = /^(textbox|searchbox)$/;
-const TEXT_ELEMENT = /^(span|s|del|strike|p)$/;
 const WORD = /[\p{L}\p{N}]/u;
 const HAS_ICON = /^(button|link|tab|menuitem)$/;
 /** Classes that some libraries give to each of their pictures. */
@@ -143,13 +142,7 @@ function addUnheard(tree: FullNode, elements: Map<string, PageElement>): void {
 function complete(
   node: FullNode,
   elements: Map<string, PageElement>,
-  around = {
-    isUsable: false,
-    hasHand: false,
-    isClosedList: false,
-    hasRows: false,
-    isHidden: false,
-  },
+  around = { isUsable: false, hasHand: false, isClosedList: false, hasRows: false },
 ): PageNode {
   const id = idOf(node);
   const element = elements.get(id);
@@ -158,10 +151,6 @@ function complete(
   const hasHand = cursor ? cursor === 'pointer' : around.hasHand;
   const beginsHand = hasHand && !around.hasHand;
   const role = (node.role === 'none' && element && roleOfUnheard(element)) || node.role;
-  // Screen readers hear some texts in other words. Larger parts are hidden behind a dialog.
-  const isHidden =
-    around.isHidden ||
-    (attributes['aria-hidden'] === 'true' && !TEXT_ELEMENT.test(element?.tag ?? ''));
   const ownUse = wayToUse(node, attributes);
   // It can only be used as a whole, apart from buttons that take back a choice.
   const use = around.isClosedList && FIELD_IN_LIST.test(ownUse ?? '') ? undefined : ownUse;
@@ -176,14 +165,13 @@ function complete(
           isUsable: around.isUsable || Boolean(use),
           isClosedList: around.isClosedList || (use === 'combobox' && node.expanded === false),
           hasRows,
-          isHidden,
           // The hand of a list is meant for each item, and that of a label for its field.
           hasHand: role === 'LabelText' || (hasHand && !(beginsHand && role === 'list')),
         }),
       );
   const isStruck = element?.isStruck === true;
   // Screen readers skip most labels, but only these show that something is struck out.
-  const label = isStruck && !isHidden && !node.name && element.text;
+  const label = isStruck && !element.isBehindDialog && !node.name && element.text;
   const whole: PageNode = {
     ...node,
     role: label ? 'StaticText' : role,

@@ -47,7 +47,7 @@ const PAGES: Record<string, string> = {
     <p><input type=radio id=size><label for=size><b>Large</b></label></p>
     <p>Guests</p><div><canvas></canvas></div><p>Closed on Mondays</p>
     <p><i style="position: absolute; width: 1px">12 euros</i><s aria-hidden=true>12 euros</s> 8 euros</p>
-    <div aria-hidden=true><div><canvas></canvas></div><s>Behind a dialog</s></div>`,
+    <div aria-hidden=true><div><canvas></canvas></div><a href=/cake><div><s>9 euros</s></div></a></div>`,
   '/booking': `<title>Booking</title><details><summary>Opening</summary><p>From 9 to 5</p></details>
     <div onclick="answer.hidden = false">May dogs come?</div><p id=answer hidden>Yes, they may.</p>
     <form onsubmit="document.title = 'Sent'; return false">
