@@ -1,6 +1,6 @@
 import { createServer, type Server } from 'node:http';
 import type { Browser } from 'puppeteer-core';
-import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { Ask } from '#api/run-stream.ts';
 import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
@@ -24,6 +24,7 @@ let site: string;
 let stranger: string;
 /** What the stranger has been asked for. */
 let told: string[];
+let connections: Browsers[] = [];
 
 beforeAll(async () => {
   const other = createServer(({ url = '' }, response) => {
@@ -45,6 +46,7 @@ beforeAll(async () => {
         <iframe srcdoc="<img src='${at('inner')}'><script>
           new WebSocket('${at('inner-socket').replace('http', 'ws')}')</script>"></iframe>
         <script>${send('page')} new Worker('/worker.js'); new SharedWorker('/worker.js');
+          navigator.serviceWorker.register('/worker.js').catch(() => {});
           navigator.sendBeacon('${at('beacon')}')</script>`,
       '/leave': `<script>location = '${at('leave')}'</script>`,
       '/links': `<title>Links</title><a href="${at('link')}">More</a>`,
@@ -52,7 +54,7 @@ beforeAll(async () => {
       '/tabs': `<title>Tabs</title><a target=_blank href="/">Shop</a>
         <p role=tab onclick="window.open('${at('opened')}')">Address</p>
         <p role=tab onclick="window.open().document.write('<img src=${at('written')}>')">Text</p>`,
-      '/worker.js': send('worker'),
+      '/worker.js': `${send('worker')} onfetch = (event) => event.respondWith(fetch(event.request))`,
     };
     if (url === '/moved') return response.writeHead(302, { Location: at('moved') }).end();
     response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html');
@@ -75,6 +77,10 @@ afterAll(async () => {
 beforeEach(() => {
   told = [];
 });
+afterEach(async () => {
+  await Promise.all(connections.map((one) => one.leave()));
+  connections = [];
+});
 
 /** An agent of a user who always gives the same answer. */
 function browse(profile: Allowed['profile'], decision: 'approved' | 'rejected') {
@@ -83,12 +89,14 @@ function browse(profile: Allowed['profile'], decision: 'approved' | 'rejected') 
     asked.push(question);
     return { decision: { decision } };
   };
+  const browsers = new Browsers({} as ChatRunRequest, [{ port }]);
+  connections.push(browsers);
   const permissions = new Permissions({ ask } as unknown as Run, { profile });
   const tools = pageTools({
     run: { pauses: 0 },
     isWatched: false,
     session: new SessionPages({ recall: () => undefined, remember: (_, value) => value }),
-    browsers: new Browsers({} as ChatRunRequest, [{ port }]),
+    browsers,
     permissions,
     asker: { agent: 'agent' },
     words: new OutsideWords(
@@ -166,4 +174,13 @@ test('a link that an agent may have written is asked about, but nothing with ful
   await free.act('open_page', { url: site });
   await expect.poll(() => told).toContain('/page-socket?key=tulips');
   expect(free.asked).toEqual([]);
+});
+
+test('a service worker that is already there loads nothing for the page', async () => {
+  await browse('full_access', 'rejected').act('open_page', { url: site });
+  const [open] = (await browser.pages()).slice(-1);
+  await open?.evaluate(async () => void (await navigator.serviceWorker.ready));
+  told = [];
+  await browse('auto_reviewer', 'rejected').act('open_page', { url: site });
+  expect(told).toEqual([]);
 });

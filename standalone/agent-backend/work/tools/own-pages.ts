@@ -15,6 +15,7 @@ const DOCUMENTS: Protocol.Fetch.RequestPattern[] = [
   { resourceType: 'Document', requestStage: 'Request' },
   { resourceType: 'Document', requestStage: 'Response' },
 ];
+const SCRIPTS_OF_WORKERS = { resourceType: 'Other', requestStage: 'Request' } as const;
 const EVERYTHING: Protocol.Fetch.RequestPattern[] = [
   { requestStage: 'Request' },
   { resourceType: 'Document', requestStage: 'Response' },
@@ -22,6 +23,8 @@ const EVERYTHING: Protocol.Fetch.RequestPattern[] = [
   { resourceType: 'Other', requestStage: 'Response' },
 ];
 const OWN_HOSTS = ['localhost:*', '*.localhost:*', '127.0.0.1:*'];
+const NO_SERVICE_WORKERS =
+  "The page can't start its service worker in this browser now, because it could load anything unasked.";
 /** They describe the body as it was sent. */
 const OF_BODY = /^(content-(encoding|length)|transfer-encoding)$/i;
 
@@ -59,7 +62,10 @@ export class OwnPages {
   /** Resolves when Puppeteer knows the last tab that a page has opened. */
   opened: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly guard: Guard) {}
+  constructor(
+    private readonly guard: Guard,
+    private readonly tell: (told: string) => void,
+  ) {}
 
   get hasHeldBack(): boolean {
     return this.heldBack.size > 0;
@@ -99,20 +105,27 @@ export class OwnPages {
     });
     // Others who control the browser can let the tab go on too early.
     session.on('Fetch.requestPaused', (paused) => {
-      const watched = this.watched.get(paused.frameId);
-      const { requestId } = paused;
-      const deciding = watched
-        ? this.decide(watched, paused, session)
-        : session.send('Fetch.continueRequest', { requestId });
-      deciding.catch(() => {});
+      this.decideForBrowser(session, paused).catch(() => {});
     });
-    await session.send('Fetch.enable', { patterns: DOCUMENTS });
+    await session.send('Fetch.enable', { patterns: [...DOCUMENTS, SCRIPTS_OF_WORKERS] });
     await session.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
       filter: [{ type: 'page' }],
     });
+  }
+
+  private async decideForBrowser(session: CDPSession, paused: Paused): Promise<void> {
+    const { requestId, request, frameId } = paused;
+    const watched = this.watched.get(frameId);
+    if (watched) return this.decide(watched, paused, session);
+    const isServiceWorker = 'Service-Worker' in request.headers && isOwn(request.url);
+    if (isServiceWorker && [...this.watched.values()].some(({ page }) => isOwn(page))) {
+      this.tell(NO_SERVICE_WORKERS);
+      return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+    }
+    return session.send('Fetch.continueRequest', { requestId });
   }
 
   private start(session: CDPSession, mainFrame: string, page: string): Promise<unknown> {
@@ -131,6 +144,9 @@ export class OwnPages {
     });
     return Promise.all([
       session.send('Fetch.enable', { patterns: patternsFor(page) }),
+      session.send('Network.enable'),
+      // Nobody is told what these load, nor what they answer to the page.
+      session.send('Network.setBypassServiceWorker', { bypass: true }),
       session.send('Page.enable'),
       session.send('Audits.enable'),
       this.limitSockets(watched),
