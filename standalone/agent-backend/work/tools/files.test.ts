@@ -379,6 +379,8 @@ test.each([
   [{ command: 'sh', args: ['-c', 'cd "$/tool" && ./run'] }, ['tool/run'], ['b.py']],
   [{ command: '$/tool/run' }, ['tool/run', 'tool/lib/a.js'], ['tool/a.txt', 'b.js']],
   [{ command: 'files', args: ['$/tool', '$/data/notes.db'] }, [], ['tool/a.js', 'data/a.js']],
+  [{ command: 'a', env: { PYTHONPATH: '$/tool', DATA: '$/data' } }, ['tool/a.py'], ['data/a.py']],
+  [{ command: 'node', env: { NODE_OPTIONS: '-r $/tool/a.js' } }, ['tool/a.js'], ['b.js']],
 ])('of the program of %j are %j, but not %j', async (server, parts, others) => {
   await mkdir(join(folder, 'tool'));
   const definition = JSON.parse(JSON.stringify(server), (_, value) =>

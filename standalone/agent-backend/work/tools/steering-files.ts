@@ -1,7 +1,17 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { basename, dirname, isAbsolute, join, relative, resolve, sep } from 'node:path';
+import {
+  basename,
+  delimiter,
+  dirname,
+  extname,
+  isAbsolute,
+  join,
+  relative,
+  resolve,
+  sep,
+} from 'node:path';
 import { fileURLToPath } from 'node:url';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
@@ -67,6 +77,8 @@ const RUNS_ARGUMENT =
 const BEFORE_FOLDER = /^(?:--(?:directory|project|prefix|cwd|from|dir)|-C|cd)$/;
 const PROGRAM =
   /(?:^|[\\/])[^\\/.]+$|\.(?:[cm]?[jt]sx?|pyz?|rb|pl|php|lua|(?:ba|z)?sh|ps1|bat|cmd|exe|jar|wasm)$/i;
+const LEADS_TO_PROGRAMS =
+  /^(?:PATH|PYTHONPATH|NODE_PATH|NODE_OPTIONS|RUBYLIB|PERL5LIB|BASH_ENV|LD_PRELOAD)$/i;
 
 /** Returns what connectors run in this folder. They would run what an agent writes there. */
 export async function findPrograms(
@@ -81,7 +93,7 @@ export async function findPrograms(
   return (await Promise.all(found)).flat();
 }
 
-async function placesRunBy({ command, args, cwd }: McpServer): Promise<string[]> {
+async function placesRunBy({ command, args, cwd, env = {} }: McpServer): Promise<string[]> {
   if (!command) return [];
   const start = typeof cwd === 'string' && cwd ? [cwd] : [];
   const words = normalizeConnectorArgs(args).flatMap(wordsOf);
@@ -99,7 +111,17 @@ async function placesRunBy({ command, args, cwd }: McpServer): Promise<string[]>
   );
   const own = placeOf(command, start);
   // Programs also look for their parts in the folder where they start.
-  return [...start, ...(own ? [dirname(own)] : []), ...named.flat()];
+  return [...start, ...(own ? [dirname(own)] : []), ...named.flat(), ...foldersIn(env, start)];
+}
+
+/** Returns where variables let programs look for their parts. */
+function foldersIn(variables: Record<string, string>, start: string[]): string[] {
+  const named = Object.entries(variables).filter(([name]) => LEADS_TO_PROGRAMS.test(name));
+  return named
+    .flatMap(([, value]) => value.split(delimiter))
+    .flatMap((value) => value.split(/[\s=]+/))
+    .flatMap((word) => placeOf(word, start) ?? [])
+    .map((place) => (PROGRAM.test(place) && extname(place) ? dirname(place) : place));
 }
 
 /** An argument may hold a name and its value, or a whole command. */
