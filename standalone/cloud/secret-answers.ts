@@ -8,6 +8,8 @@ import {
 } from '../secrets/said-secrets.ts';
 
 const HIDDEN = '•••';
+/** Letters of languages that are written without spaces don't belong to the word beside them. */
+const IN_WORD = '(?![\\p{sc=Han}\\p{sc=Hiragana}\\p{sc=Katakana}\\p{sc=Hangul}ー])[\\p{L}\\d_]';
 
 /** Returns the steps without what agents were told in a form, or when they asked for something secret. */
 export function withoutSecretAnswers(steps: ChatStep[]): ChatStep[] {
@@ -35,7 +37,7 @@ export function hideSecrets(steps: ChatStep[], messages: string[] = []): (text: 
   // One may contain another.
   const longestFirst = secrets.sort((one, other) => other.length - one.length);
   const any = longestFirst.map(literalPattern).join('|');
-  const anySecret = new RegExp(`(?<![\\p{L}\\d_])(?:${any})(?![\\p{L}\\d_])`, 'gu');
+  const anySecret = new RegExp(`(?<!${IN_WORD})(?:${any})(?!${IN_WORD})`, 'gu');
   return (text) => text.replace(anySecret, HIDDEN);
 }
 

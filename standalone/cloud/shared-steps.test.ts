@@ -82,6 +82,8 @@ test('a shared task tells what agents were answered, but no secrets', () => {
 test.each([
   ['Log in at shop.test with the password tulips', [], 'tulips'],
   ['My password is "red tulips", see order KX-318', [], 'red tulips'],
+  ['My password is tulips!2027', [], 'tulips!2027'],
+  ['用密码tulips登录shop.test', [], 'tulips'],
   ['Log in as before', ["The password is 'tulips'!"], 'tulips'],
   ['Try order KX-318', [], 'KX-318', 'shown'],
   ['Add a password field', [], 'field', 'shown'],

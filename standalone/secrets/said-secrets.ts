@@ -15,7 +15,7 @@ const IS_CALLED_SECRET = new RegExp(SECRET, 'iu');
 
 /** Also as in "password for bank.example". The limits keep it fast in any text. */
 const NOUN = `(?:${SECRET})\\p{L}{0,9}(?:[ -](?:number|code))?(?:\\s{1,9}\\p{L}{1,9}\\s{1,9}[^\\s.]{1,60}\\.\\S{1,60})?`;
-const WORD = '([^\\s"“”„«»「」,;!?]{1,99})';
+const WORD = '((?:[^\\s"“”„«»「」,;!?]|[!?](?=[\\p{L}\\d])){1,99})';
 const IS = '(?:[:=—"“„«「]|\\s(?:is|ist|est|es|è)\\s|[は는은是为為])';
 const PART_ENDS =
   '[.,;!?]*(?:\\s*$|\\s*\\n)|[.,;!?]+\\s|\\s+(?:(?:and|then|und|dann|et|puis|y|e|и)\\s|\\p{sc=Han}|\\p{sc=Hiragana})';
