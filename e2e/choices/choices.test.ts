@@ -8,7 +8,7 @@ import { CHOICES, type Choice, modelMenu } from './table.ts';
 const TRYING_MS = 8000;
 
 /** Once a control is there, it shows its value at once. A busy machine needs a moment. */
-const DRAWING_MS = 5000;
+const DRAWING_MS = 2000;
 
 /** What happens to the request that saves a choice. */
 const MISHAPS = {
