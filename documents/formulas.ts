@@ -11,9 +11,14 @@ interface Run {
   to: number;
 }
 
-/** A reference such as "$B2", or a text or name in quotation marks, in which nothing is one. */
+/**
+ * Cells such as "$B2", and whole columns or rows such as "B:C". In quotation marks and brackets stand texts and
+ * names, of which "Q1" isn't a cell.
+ */
 const REFERENCE =
-  /"[^"]*"|'[^']*'|(?<![\w.$])(?<fixed>\$?)(?<letters>[A-Z]{1,3})(?<fixedRow>\$?)(?<row>\d{1,7})(?![\w.(!])/g;
+  /"[^"]*"|'[^']*'|\[[^\]]*\]|(?<![\w.$])(?<reference>\$?[A-Z]{1,3}(\$?\d{1,7}|:\$?[A-Z]{1,3})|\$?\d{1,7}:\$?\d{1,7})(?![\w.(!])/g;
+/** The columns and rows of a reference that have no "$". */
+const MOVING = /(?<![$A-Z])[A-Z]+|(?<![$\d])\d+/g;
 
 /**
  * Collects the formulas of a sheet, row by row. `write` adds them to the texts of their cells: those that only
@@ -62,12 +67,11 @@ export function collectFormulas() {
 
 /** Returns a formula as it reads after it was copied to another cell. */
 function move(formula: string, rows: number, columns: number): string {
-  return formula.replace(REFERENCE, (found, ...rest) => {
-    const { fixed, letters, fixedRow, row } = rest.at(-1) as Record<string, string | undefined>;
-    if (!letters) return found;
-    const column = fixed ? letters : lettersOf(columnNumber(letters) + columns);
-    return `${fixed}${column}${fixedRow}${fixedRow ? row : Number(row) + rows}`;
-  });
+  const movePart = (part: string) =>
+    /\d/.test(part) ? String(Number(part) + rows) : lettersOf(columnNumber(part) + columns);
+  return formula.replace(REFERENCE, (found, reference?: string) =>
+    reference ? reference.replace(MOVING, movePart) : found,
+  );
 }
 
 /** The number of column A is 1. */

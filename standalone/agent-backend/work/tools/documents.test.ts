@@ -255,7 +255,7 @@ test('slides have their notes, and name their charts', async () => {
 });
 
 test.each([
-  ['Your program cannot show this mail.', /<p>The tea comes on Monday/],
+  ['See it at https://tea.example.test/mails/2026/12/29/for-ann', /<p>The tea comes on Monday/],
   ['The tea comes on Monday between nine and eleven.', /\n\nThe tea comes/],
 ])('a mail whose plain text is "%s" says when the tea comes', async (plain, expected) => {
   const html = `<p>The tea comes on Monday${' between nine and eleven'.repeat(4)}.</p>`;
@@ -268,7 +268,7 @@ test('a sheet has its own row numbers, and each formula once', async () => {
   const cell = (place: string, value: string, formula = '') =>
     `<c r="${place}">${formula}<v>${value}</v></c>`;
   const row = (number: number, ...cells: string[]) => `<row r="${number}">${cells.join('')}</row>`;
-  const shared = (text = '') => `<f t="shared" si="0">${text}</f>`;
+  const shared = (text = '', id = 0) => `<f t="shared" si="${id}">${text}</f>`;
   const bytes = await pack({
     'xl/workbook.xml': `<workbook ${RELATIONS}><sheets><sheet name="Bill" r:id="a"/></sheets></workbook>`,
     'xl/_rels/workbook.xml.rels': relations({ a: 'worksheets/sheet1.xml' }),
@@ -277,6 +277,9 @@ test('a sheet has its own row numbers, and each formula once', async () => {
       row(3, cell('A3', '3'), cell('B3', '6', shared()), cell('C3', '9', shared())),
       row(4, cell('A4', '5'), cell('B4', '10', '<f>A4*$A$9&amp;"A2"</f>')),
       row(6, cell('B6', '20', '<f>SUM(B2:B4)</f>')),
+      row(7, cell('A7', '1', shared('SUM(D:$E)', 1)), cell('B7', '2', shared('', 1))),
+      row(8, cell('A8', '3', '<f>SUM(T[Q1],5:5)</f>')),
+      row(9, cell('A9', '4', '<f>SUM(T[Q1],6:6)</f>')),
     ].join('')}</sheetData></worksheet>`,
   });
   expect((await textOf('bill.xlsx', bytes))?.split('\n')).toEqual([
@@ -285,5 +288,8 @@ test('a sheet has its own row numbers, and each formula once', async () => {
     'row 3\t3\t6\t9 (=B3*$A$9&"A2")',
     'row 4\t5\t10',
     'row 6\t\t20 (=SUM(B2:B4))',
+    'row 7\t1 (=SUM(D:$E))\t2 (=SUM(E:$E))',
+    'row 8\t3 (=SUM(T[Q1],5:5), and so on to row 9)',
+    'row 9\t4',
   ]);
 });
