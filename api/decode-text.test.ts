@@ -19,6 +19,7 @@ const TABLES = {
   'ja-JP': ['日付;品名\n5;PDFデータ', '93fa95743b956996bc0a353b5044468366815b835e'],
   'ko-KR': ['날짜;이름\n5;Excel 표', 'b3afc2a53bc0ccb8a70a353b457863656c20c7a5'],
   'zh-CN': ['日期;名称\n5;Excel表', 'c8d5c6da3bc3fbb3c60a353b457863656cb1ed'],
+  'th-TH': ['ชื่อ;พ.ศ. 2569', 'aad7e8cd3bbe2ec82e2032353639'],
   'cs-CZ': ['Příjmení;Částka', '50f8ed6a6d656eed3bc8e173746b61'],
 };
 

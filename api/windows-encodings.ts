@@ -31,8 +31,11 @@ export function windowsEncoding(locale: string): string {
   return BY_SCRIPT[script] ?? BY_LANGUAGE[language] ?? 'windows-1252';
 }
 
-/** Letters, Hebrew and Arabic vowel marks, and what only a text has that was read in the wrong encoding. */
-const WORD = /[\p{L}\u05B0-\u05C2\u064B-\u0652\p{Co}\uFFFD\x80-\x9F]+/gu;
+/**
+ * Letters, Hebrew, Arabic and Thai vowel marks, Thai digits and signs, and what only a text has that was read in the wrong
+ * encoding.
+ */
+const WORD = /[\p{L}\u05B0-\u05C2\u064B-\u0652\u0E31-\u0E3A\u0E47-\u0E5B\p{Co}\uFFFD\x80-\x9F]+/gu;
 const LATIN = /\p{scx=Latin}/gu;
 const WRONG = /[\p{Co}\uFFFD\x80-\x9F]/gu;
 
