@@ -32,8 +32,8 @@ export function windowsEncoding(locale: string): string {
 }
 
 /**
- * Letters, Hebrew, Arabic and Thai vowel marks, Thai digits and signs, and what only a text has that was read in the wrong
- * encoding.
+ * Letters, Hebrew, Arabic and Thai vowel marks, Thai digits and signs, and what only a text has that was read in
+ * the wrong encoding.
  */
 const WORD = /[\p{L}\u05B0-\u05C2\u064B-\u0652\u0E31-\u0E3A\u0E47-\u0E5B\p{Co}\uFFFD\x80-\x9F]+/gu;
 const LATIN = /\p{scx=Latin}/gu;

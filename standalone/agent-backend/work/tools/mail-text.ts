@@ -24,7 +24,12 @@ export async function readMail(bytes: Buffer) {
 
 /** The plain text of some mails says only that the reader's program can't show the formatted one. */
 function chooseText(plain: string, html: string): string {
-  if (!plain || plain.length > LONGEST_EXCUSE) return plain || html;
-  const words = html.replace(/<[^>]*>/g, '').replace(/(\s|&nbsp;)+/g, ' ');
-  return words.length > plain.length * SEVERAL_TIMES ? html : plain;
+  const length = lengthOf(plain);
+  if (!plain || length > LONGEST_EXCUSE) return plain || html;
+  return lengthOf(html.replace(/<[^>]*>/g, '')) > length * SEVERAL_TIMES ? html : plain;
+}
+
+/** Without addresses, which can be far longer than what is said beside them. */
+function lengthOf(text: string): number {
+  return text.replace(/https?:\S+/g, '').replace(/(\s|&nbsp;)+/g, ' ').length;
 }
