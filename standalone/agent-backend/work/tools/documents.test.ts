@@ -133,6 +133,13 @@ test('what was entered into a form stands beside its label', async () => {
   );
 });
 
+test('an entry below a line of labels belongs to the one above it', async () => {
+  const field = (x: number, value: string) =>
+    `<< /Type /Annot /Subtype /Widget /Rect [${x} 80 ${x + 30} 86] /FT /Tx /V (${value}) >>`;
+  const bytes = pdf([draw([5, 90, 'Firm'], [50, 90, 'Name'])], [field(5, ''), field(50, 'Ada')]);
+  expect(await textOf('form.pdf', bytes)).toMatch(/Firm\tName\n____\tAda/);
+});
+
 test('a table that goes on keeps its columns, though nothing stands in some of them', async () => {
   const first = draw(
     ...([

@@ -2,6 +2,7 @@ import type { Piece } from './page-layout.ts';
 
 /** What somebody has entered into a form. The edges are counted from the upper left corner of the page. */
 export interface Entry {
+  /** Empty if the field is. */
   text: string;
   left: number;
   right: number;
@@ -29,16 +30,19 @@ const LETTER_HEIGHT = 10;
 /** Of most letters, compared to their height. */
 const LETTER_WIDTH = 0.5;
 
-/** Returns what a person sees in a field. */
-export function entryOf(field: Annotation): string {
+/** Stands for a field that was left empty. */
+const EMPTY = '____';
+
+/** Returns what a person sees in a field, or null if there is none to see. */
+export function entryOf(field: Annotation): string | null {
   const { subtype, fieldType, fieldValue, options = [] } = field;
-  if (field.hidden || field.password) return '';
-  if (subtype === 'FreeText') return oneLine(field.contentsObj?.str ?? '');
+  if (field.hidden || field.password) return null;
+  if (subtype === 'FreeText') return oneLine(field.contentsObj?.str ?? '') || null;
   if (field.checkBox || field.radioButton) {
     const ticked = field.checkBox ? field.exportValue : field.buttonValue;
     return fieldValue === ticked ? '☒' : '☐';
   }
-  if (fieldType !== 'Tx' && fieldType !== 'Ch') return '';
+  if (fieldType !== 'Tx' && fieldType !== 'Ch') return null;
   const shown = [fieldValue ?? []]
     .flat()
     .map((value) => options.find((one) => one.exportValue === value)?.displayValue ?? value);
@@ -49,17 +53,38 @@ const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 /** Adds entries to the text of a page, each beside its label, or below it. */
 export function withEntries(pieces: Piece[], entries: Entry[]): Piece[] {
-  const inOrder = entries.toSorted((one, other) => one.top - other.top || one.left - other.left);
-  return inOrder.reduce(addEntry, pieces);
+  return markEmpty(pieces, entries)
+    .toSorted((one, other) => one.top - other.top || one.left - other.left)
+    .reduce(addEntry, pieces);
+}
+
+/** Below a line of labels, only the empty fields before an entry show to which label it belongs. */
+function markEmpty(pieces: Piece[], entries: Entry[]): Entry[] {
+  const filled = entries.filter(({ text }) => text);
+  return entries.flatMap((entry) => {
+    if (entry.text) return entry;
+    const isBefore = filled.some(
+      ({ left, top, bottom }) => left >= entry.right && top < entry.bottom && entry.top < bottom,
+    );
+    return isBefore && !pieces.some((piece) => isBeside(piece, entry))
+      ? { ...entry, text: EMPTY }
+      : [];
+  });
+}
+
+function isBeside({ text, y, height }: Piece, { top, bottom }: Entry): boolean {
+  return Boolean(text.trim()) && y - height / 3 > top && y - height / 3 < bottom;
 }
 
 function addEntry(pieces: Piece[], entry: Entry): Piece[] {
-  const { text, left, right, top, bottom } = entry;
+  const { text, left, right, top } = entry;
   const texts = pieces.filter((piece) => piece.text.trim());
   const [label] = texts
-    .filter(({ y, height }) => y - height / 3 > top && y - height / 3 < bottom)
+    .filter((piece) => isBeside(piece, entry))
     .sort((one, other) => distance(one, entry) - distance(other, entry));
-  const height = label?.height ?? LETTER_HEIGHT;
+  const above = texts.findLast(({ y, height }) => y - height / 3 <= top);
+  // Larger than what stands above, it would look like a heading.
+  const height = label?.height ?? Math.min(above?.height ?? LETTER_HEIGHT, LETTER_HEIGHT);
   const piece: Piece = {
     text,
     x: left,
@@ -71,12 +96,7 @@ function addEntry(pieces: Piece[], entry: Entry): Piece[] {
     endsLine: false,
     isRtl: label?.isRtl ?? false,
   };
-  if (!label)
-    return addLine(
-      pieces,
-      piece,
-      texts.findLast(({ y }) => y < piece.y),
-    );
+  if (!label) return addLine(pieces, piece, above);
   const space = { ...piece, text: ' ', width: 0 };
   const place = pieces.indexOf(label);
   if (label.x > left) return pieces.toSpliced(place, 0, piece, space);

@@ -88,7 +88,7 @@ async function readText(page: Page, columns: Column[]) {
       Math.min(y, w),
       Math.max(y, w),
     ];
-    return text ? [{ text, left, right, top, bottom }] : [];
+    return text === null ? [] : [{ text, left, right, top, bottom }];
   });
   const printed = pieces.map(({ text }) => text).join('');
   return { ...layOut(withEntries(pieces, entries), columns), printed };
