@@ -22,7 +22,7 @@ const MOVING = /(?<![$A-Z])[A-Z]+|(?<![$\d])\d+/g;
 
 /**
  * Collects the formulas of a sheet, row by row. `write` adds them to the texts of their cells: those that only
- * continue the one above are named there.
+ * continue the one above or before are named there.
  */
 export function collectFormulas() {
   const shared = new Map<string, { text: string; row: number; column: number }>();
@@ -55,14 +55,36 @@ export function collectFormulas() {
     },
 
     write(): void {
-      for (const { cells, column, first, from, to } of runs) {
-        const formula = `=${first}${to > from ? `, and so on to row ${to}` : ''}`;
+      for (const [run, last] of joinColumns(runs)) {
+        const { cells, column, first, from, to } = run;
+        const ends = [
+          to > from && `row ${to}`,
+          last.column > column && `column ${lettersOf(last.column + 1)}`,
+        ].filter(Boolean);
+        const formula = `=${first}${ends.length > 0 ? `, and so on to ${ends.join(' and ')}` : ''}`;
         const value = cells[column];
         // One that no program has calculated yet already stands there.
         cells[column] = value && value !== `=${first}` ? `${value} (${formula})` : formula;
       }
     },
   };
+}
+
+/** Returns the first and the last of those that stand side by side and continue each other. */
+function joinColumns(runs: Run[]): [Run, Run][] {
+  const joined: [Run, Run][] = [];
+  for (const run of runs) {
+    const block = joined.at(-1);
+    const before = block?.[1];
+    const continues =
+      before?.cells === run.cells &&
+      before.column === run.column - 1 &&
+      before.to === run.to &&
+      move(before.first, 0, 1) === run.first;
+    if (block && continues) block[1] = run;
+    else joined.push([run, run]);
+  }
+  return joined;
 }
 
 /** Returns a formula as it reads after it was copied to another cell. */

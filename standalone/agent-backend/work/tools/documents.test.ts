@@ -295,7 +295,7 @@ test('a sheet has its own row numbers, and each formula once', async () => {
     'row 3\t3\t6\t9 (=B3*$A$9&"A2")',
     'row 4\t5\t10',
     'row 6\t\t20 (=SUM(B2:B4))',
-    'row 7\t1 (=SUM(D:$E))\t2 (=SUM(E:$E))',
+    'row 7\t1 (=SUM(D:$E), and so on to column B)\t2',
     'row 8\t3 (=SUM(T[Q1],5:5), and so on to row 9)',
     'row 9\t4',
   ]);
