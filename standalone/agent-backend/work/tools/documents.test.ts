@@ -245,6 +245,23 @@ test('a Word document has its notes and comments, marked as in the text', async 
   ]);
 });
 
+test('older Word forms say what was ticked and chosen', async () => {
+  const field = (choice: string) =>
+    `<w:r><w:fldChar w:fldCharType="begin"><w:ffData>${choice}</w:ffData></w:fldChar><w:instrText>FORM</w:instrText>
+    <w:fldChar w:fldCharType="end"/><w:t xml:space="preserve"> </w:t></w:r>`;
+  const list = (result: string) =>
+    field(`<w:ddList>${result}<w:listEntry w:val="tea"/><w:listEntry w:val="milk"/></w:ddList>`);
+  const bytes = await pack({
+    'word/document.xml': `<w:document><w:body><w:p>${[
+      field('<w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox>'),
+      field('<w:checkBox><w:default w:val="1"/><w:checked w:val="0"/></w:checkBox>'),
+      list('<w:result w:val="1"/>'),
+      list(''),
+    ].join('')}</w:p></w:body></w:document>`,
+  });
+  expect(await textOf('order.docx', bytes)).toBe('☒ ☐ milk tea ');
+});
+
 test('slides have their notes, and name their charts', async () => {
   const shape = (type: string, text: string) =>
     `<p:sp><p:nvPr><p:ph type="${type}"/></p:nvPr><p:txBody><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:txBody></p:sp>`;

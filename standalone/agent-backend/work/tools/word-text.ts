@@ -1,5 +1,5 @@
 import { hex } from 'dingbat-to-unicode';
-import { attributeOf, findInside, type XmlElement } from '#documents/xml.ts';
+import { attributeOf, childrenOf, findInside, isOn, type XmlElement } from '#documents/xml.ts';
 
 /** Deleted text, the instructions of fields, looks, and phonetic guides. */
 const NO_TEXT = new Set([
@@ -48,6 +48,7 @@ function readParagraph(element: XmlElement): string {
     .map((child) => {
       if (child.name === 't') return child.text;
       if (child.name === 'sym') return readSymbol(child);
+      if (child.name === 'ffData') return readChoice(child);
       if (child.name === 'txbxContent') return `\n${readBlocks(child).join('')}`;
       return SIGNS.get(child.name) ?? readParagraph(child);
     })
@@ -60,6 +61,18 @@ function readSymbol(element: XmlElement): string {
   // Word adds F000 to the letters of such fonts.
   const known = hex(attributeOf(element, 'font') ?? '', letter.replace(/^F0/i, ''));
   return known?.string ?? String.fromCharCode(Number.parseInt(letter, 16) || 0x20);
+}
+
+/** Older forms have boxes to tick, and lists to choose from, whose state is no text. */
+function readChoice(field: XmlElement): string {
+  const state = (element: XmlElement, name: string) =>
+    findInside(element, name) ?? findInside(element, 'default');
+  const [box] = childrenOf(field, 'checkBox');
+  if (box) return isOn(state(box, 'checked')) ? '☒' : '☐';
+  const [list] = childrenOf(field, 'ddList');
+  if (!list) return '';
+  const chosen = Number(attributeOf(state(list, 'result')) ?? 0);
+  return attributeOf(childrenOf(list, 'listEntry')[chosen]) ?? '';
 }
 
 /** Newer parts of a document have a second version for older programs. */
