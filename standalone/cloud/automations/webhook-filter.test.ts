@@ -22,4 +22,6 @@ test('a body is passed on as text if it is nested so deeply that its indents wou
   expect(bodyOf('{"order": {"id": 7}}')).toEqual({ order: { id: 7 } });
   expect(bodyOf(nested(20))).toEqual(JSON.parse(nested(20)));
   for (const levels of [21, 5000]) expect(bodyOf(nested(levels))).toBe(nested(levels));
+  const wide = nested(19).replace('[]', `[${'1,'.repeat(100_000)}1]`);
+  expect(bodyOf(wide)).toBe(wide);
 });

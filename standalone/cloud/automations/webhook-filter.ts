@@ -12,10 +12,11 @@ export interface WebhookCall {
 /** Long enough for a computer that is busy. */
 const MATCHING_MS = 500;
 /**
- * Bodies that are nested more deeply stay plain text. Written out with indents, as agents get them, a few
- * thousand brackets would become megabytes.
+ * Bodies beyond this stay plain text. Written out with indents, as agents get them, a few thousand brackets
+ * would become megabytes.
  */
 const MOST_LEVELS = 20;
+const LONGEST_WRITTEN_OUT = 2 * 1024 * 1024;
 
 /** Reads "Header-Name: pattern". Returns null when there is no name or no valid pattern. */
 export function readHeaderMatch(text: string): { name: string; pattern: RegExp } | null {
@@ -69,7 +70,8 @@ export function inputOf({ config }: CloudTrigger, call: WebhookCall): ExecutionI
 function readBody(text: string): unknown {
   try {
     const body = JSON.parse(text);
-    return isDeeperThan(MOST_LEVELS, body) ? text : body;
+    const isPlain = !isDeeperThan(MOST_LEVELS, body);
+    return isPlain && JSON.stringify(body, null, 2).length <= LONGEST_WRITTEN_OUT ? body : text;
   } catch {
     return text;
   }
