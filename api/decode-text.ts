@@ -31,8 +31,8 @@ export function recognizeText(
 
 /** Elsewhere, a browser may only tell the language of its own texts. */
 function systemLocale(): string {
-  if (typeof navigator === 'object') return navigator.language;
-  return Intl.DateTimeFormat().resolvedOptions().locale;
+  const told = typeof navigator === 'object' && navigator.language;
+  return told || Intl.DateTimeFormat().resolvedOptions().locale;
 }
 
 /** Some characters of another encoding are also whole ones in UTF-8, by chance. */
