@@ -57,8 +57,11 @@ export async function saveTrigger(
   const send = beginSaving();
   try {
     const change = (known: CloudTrigger) => changeTrigger(send, form, schema, known);
-    const wanted = buildTriggerCreateRequest(form, schema, { spaceId, projectId });
-    const saved = await (trigger ? change(trigger) : createOnce(send, wanted, creation, change));
+    const create = () => {
+      const wanted = buildTriggerCreateRequest(form, schema, { spaceId, projectId });
+      return createOnce(send, wanted, creation, change);
+    };
+    const saved = await (trigger ? change(trigger) : create());
     showTrigger(saved);
     toast.success(translate(`triggers.${trigger ? 'updated' : 'created'}-successfully`));
     return !trigger && saved.status === 'inactive' ? await switchOn(send, saved) : saved;

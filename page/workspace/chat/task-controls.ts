@@ -3,8 +3,11 @@ import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
-import type { ApprovalScope } from '#page/run-engine/chat/index.ts';
-import { type ChatMessage, getTaskRecord } from '#page/run-engine/chat/index.ts';
+import {
+  type ApprovalScope,
+  type ChatMessage,
+  getTaskRecord,
+} from '#page/run-engine/chat/index.ts';
 import {
   continueTask,
   decideApproval,

@@ -121,6 +121,7 @@ async function resolveCloud(pinned: ModelSelection | null): Promise<Resolution> 
     await catalogue.fetchCloudModels(true);
     found = catalogue.resolveCloudModel(wanted);
   }
+  // Without the cloud's list, nobody can tell whether the wanted model still exists.
   const isListed = found?.source !== 'default' || getCloudModelStore().status !== 'error';
   if (wanted && !isListed) throw new Error(translate('chat.cloud-model-unavailable'));
   if (!found) throw new MissingModel(translate('chat.cloud-model-unavailable'));
