@@ -15,7 +15,7 @@ export function decodeText(bytes: Uint8Array, options?: TextDecoderOptions): str
 export function recognizeText(
   bytes: Uint8Array,
   options: TextDecoderOptions = {},
-  locale = systemLocale(),
+  locale?: string,
 ): { text: string; encoding: string } {
   const decode = (encoding: string) => ({
     text: new TextDecoder(encoding, options).decode(bytes, { stream: true }),
@@ -25,7 +25,7 @@ export function recognizeText(
   if (utf16) return decode(utf16);
   const plain = decode('utf-8');
   if (!plain.text.includes('\uFFFD') || isDamaged(plain.text)) return plain;
-  const usual = decode(windowsEncoding(locale));
+  const usual = decode(windowsEncoding(locale ?? systemLocale()));
   return makesSense(usual.text) ? usual : decode('windows-1252');
 }
 
