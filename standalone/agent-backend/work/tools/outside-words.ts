@@ -53,11 +53,8 @@ export class OutsideWords {
     this.send(querystring.unescape(pathname + search + hash));
   }
 
-  hasAddress(address: string): boolean {
-    return this.knows(new URL(address));
-  }
-
-  private knows(address: URL): boolean {
+  hasAddress(written: string): boolean {
+    const address = new URL(written);
     const { heard, sent } = this.internet;
     const site = address.host.replace(/^www\./, '');
     return this.user.hasAddress(address) || (heard.has(address) && !sent.includes(site));
