@@ -86,17 +86,27 @@ export function isDateOrTime(text: string): boolean {
   return isWhole && words.every((word) => isNumber(word) || isNameOf('month', word));
 }
 
+/** Making the formats takes so long that it is done only once. */
+const knownNames = new Map<'month' | 'weekday', Set<string>>();
+
 function isNameOf(part: 'month' | 'weekday', word: string): boolean {
+  const names = knownNames.get(part) ?? new Set(namesOf(part));
+  knownNames.set(part, names);
+  return names.has(word);
+}
+
+/** Returns all of them in all languages. */
+function namesOf(part: 'month' | 'weekday'): string[] {
   // These are in all months, and on all days of the week.
   const days = Array.from({ length: 12 }, (_, month) => new Date(2026, month, 15));
-  return LANGUAGES.some((language) =>
-    (['long', 'short'] as const).some((length) => {
+  return LANGUAGES.flatMap((language) =>
+    (['long', 'short'] as const).flatMap((length) => {
       // Beside a day, some languages use another form.
       const format = new Intl.DateTimeFormat(language, { [part]: length, day: 'numeric' });
       const parts = days.flatMap((day) => format.formatToParts(day));
-      return parts.some(
-        ({ type, value }) => type === part && value.toLowerCase().replace('.', '') === word,
-      );
+      return parts
+        .filter(({ type }) => type === part)
+        .map(({ value }) => value.toLowerCase().replace('.', ''));
     }),
   );
 }
