@@ -152,12 +152,12 @@ async function listFolder(folder: string, mostTokens: number): Promise<string> {
   const fits = (lines: string[]) =>
     lines.length <= MOST_FILES && countTokens(lines.join('\n')) <= mostTokens;
 
-  const lines = files.slice(0, MOST_FILES + 1).map(describe);
+  let lines = files.slice(0, MOST_FILES + 1).map(describe);
   if (listing.isCut || !fits(lines)) {
     const overview = overviewOf(files, listing.unopened);
     const folders = overview.folders.map(({ path, about }) => `${path} (${about})`);
-    lines.splice(0, Infinity, ...folders, ...overview.files.slice(0, MOST_FILES).map(describe));
-    lines.length = Math.min(lines.length, MOST_FILES);
+    const first = overview.files.slice(0, MOST_FILES).map(describe);
+    lines = [...folders, ...first].slice(0, MOST_FILES);
     while (!fits(lines)) lines.pop();
     const rest = files.length - Math.max(0, lines.length - folders.length);
     if (rest > 0) lines.push(`… and ${listing.isCut ? 'at least ' : ''}${rest} more`);
