@@ -189,8 +189,8 @@ export class Permissions {
     const keys = [...this.keysOf(part), coveredBy];
     if (keys.some((key) => this.allowed.has(key))) return true;
     if (readsPath && this.readable.some((folder) => isInside(folder, readsPath))) return true;
-    const { remotePolicy = '' } = this.space;
-    if (reachesRemote && /^(prompt|deny)$/.test(remotePolicy)) return false;
+    const { remotePolicy } = this.space;
+    if (reachesRemote && (remotePolicy === 'prompt' || remotePolicy === 'deny')) return false;
     return this.outcomeOf(kind) === 'passes';
   }
 
