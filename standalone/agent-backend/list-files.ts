@@ -39,8 +39,10 @@ export async function listFiles<File>(
   wanted: Wanted<File>,
 ): Promise<Listing<File>> {
   const listing: Listing<File> = {
-    ...{ files: new Map(), isCut: false },
-    ...{ unopened: [], unlisted: new Set() },
+    files: new Map(),
+    isCut: false,
+    unopened: [],
+    unlisted: new Set(),
   };
   const folders = [''];
   while (folders.length > 0) {
