@@ -1,6 +1,6 @@
 import type { GitBranch, GitCommit } from '#api/git.ts';
 import { git, parts } from './git.ts';
-import { AGENT_ADDRESS, shownReference, VERSIONS } from './references.ts';
+import { AGENT_ADDRESS, readReferences, shownReference, VERSIONS } from './references.ts';
 import { currentBranch, headOf, type Repository } from './repository.ts';
 
 /** In KiB. From this size on, copying and searching the repository takes noticeable time. */
@@ -17,22 +17,18 @@ export async function readBranches(
   projectOf: (reference: string) => string | undefined,
 ): Promise<GitBranch[]> {
   const fields = ['refname', 'objectname', 'committerdate:unix', 'contents:subject'];
-  const [checkedOut, output] = await Promise.all([
+  const [checkedOut, references] = await Promise.all([
     currentBranch(repository),
-    git(repository.folder, [
-      'for-each-ref',
+    readReferences(repository.folder, fields, [
       '--sort=-committerdate',
       `--count=${MOST_BRANCHES}`,
-      `--format=${fields.map((field) => `%(${field})`).join('%00')}`,
       ...VERSIONS,
       savePoints,
     ]),
   ]);
-  const lines = output.split('\n').filter(Boolean);
-  const isSaved = lines.some((line) => line.startsWith(`${savePoints}\0`));
+  const isSaved = references.some(([reference]) => reference === savePoints);
   const current = isSaved ? savePoints : checkedOut;
-  const branches = lines.map((line): GitBranch => {
-    const [reference = '', oid = '', time, subject = ''] = line.split('\0');
+  const branches = references.map(([reference = '', oid = '', time, subject = '']): GitBranch => {
     const ref = shownReference(reference);
     return {
       ref,

@@ -38,20 +38,25 @@ export function hiddenReference(reference: string): string {
   return reference.replace(SESSIONS, HIDDEN_SESSIONS);
 }
 
+/** Returns these fields of each reference, in their order. `argv` selects and sorts the references. */
+export async function readReferences(
+  folder: string,
+  fields: string[],
+  argv: string[],
+): Promise<string[][]> {
+  const format = fields.map((field) => `%(${field})`).join('%00');
+  const found = await git(folder, ['for-each-ref', `--format=${format}`, ...argv]);
+  const lines = found.split('\n').filter(Boolean);
+  return lines.map((line) => line.split('\0'));
+}
+
 /**
  * Earlier versions of Quelix left branches in the user's own repositories, too. A branch that the user
  * has checked out or committed to stays, because it is theirs by now.
  */
 export async function hideSessionVersions(folder: string): Promise<void> {
   const fields = ['refname', 'objectname', 'committeremail', 'worktreepath'];
-  const format = fields.map((field) => `%(${field})`).join('%00');
-  const found = await git(folder, [
-    'for-each-ref',
-    `--format=${format}`,
-    SESSIONS,
-    HIDDEN_SESSIONS,
-  ]);
-  const references = found.split('\n').map((line) => line.split('\0'));
+  const references = await readReferences(folder, fields, [SESSIONS, HIDDEN_SESSIONS]);
   const names = new Set(references.map(([name]) => name));
   const changes = references.flatMap(([name = '', oid, committer, worktree]) => {
     const isLeft = name.startsWith(SESSIONS) && committer === `<${AGENT_ADDRESS}>` && !worktree;
