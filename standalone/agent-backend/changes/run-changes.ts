@@ -305,13 +305,19 @@ export class RunChanges {
 
 /** A file that was only moved or renamed is among the new ones already. */
 function countDeleted(changes: KeptChange[]): number {
-  const arrived = changes.flatMap(({ before, after, isByproduct }) =>
-    !before && after && !isByproduct ? [after] : [],
-  );
+  /** By size, because a command can move thousands of files. */
+  const arrived = new Map<number | null, KeptFile[]>();
+  for (const { before, after, isByproduct } of changes) {
+    if (before || !after || isByproduct) continue;
+    const alike = arrived.get(after.size);
+    if (alike) alike.push(after);
+    else arrived.set(after.size, [after]);
+  }
   return changes.filter(({ before, after }) => {
     if (!before || after) return false;
-    const place = arrived.findIndex((one) => isSame(before, one));
-    if (place >= 0) arrived.splice(place, 1);
+    const alike = arrived.get(before.size) ?? [];
+    const place = alike.findIndex((one) => isSame(before, one));
+    if (place >= 0) alike.splice(place, 1);
     return place < 0;
   }).length;
 }
