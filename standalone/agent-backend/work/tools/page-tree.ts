@@ -207,13 +207,18 @@ function complete(
 /** The same symbol can mean "open" here and "paid" there. Screen readers hear what it means. */
 function explainSymbols(node: PageNode): void {
   const { name, use, description = '', children } = node;
+  if (isText(node) || (use ? WORD.test(name) : children.some(saysWord))) return;
   const inside = children.flatMap((child) => findAll(child, () => true));
-  if (isText(node) || (use ? WORD.test(name) : inside.some((one) => WORD.test(one.name)))) return;
   const known = [name, description, ...inside.map((one) => one.description ?? '')];
   const meaning = known.find((text) => WORD.test(text));
   if (!meaning) return;
   if (use) node.name = `${name} ${meaning}`.trim();
   else node.children = [...children, textNode(` ${meaning} `)];
+}
+
+/** Stops at the first word, because whole pages are asked at each level. */
+function saysWord({ name, children }: PageNode): boolean {
+  return WORD.test(name) || children.some(saysWord);
 }
 
 function textNode(name: string): PageNode {
