@@ -32,8 +32,8 @@ export function askAboutSecrets(
 
 /** Returns a single approval of all that an action does, or null if nothing of it needs one. */
 export function inOne(parts: (Approval | null | undefined)[]): Approval | null {
-  const [first, ...others] = parts.filter((part) => part != null);
-  return first ? { ...first, also: [...(first.also ?? []), ...others] } : null;
+  const [first, ...others] = parts.flatMap((part) => (part ? [part, ...(part.also ?? [])] : []));
+  return first ? { ...first, also: others } : null;
 }
 
 function approvalToHandOn(
