@@ -216,11 +216,6 @@ function explainSymbols(node: PageNode): void {
   else node.children = [...children, textNode(` ${meaning} `)];
 }
 
-/** Stops at the first word, because whole pages are asked at each level. */
-function saysWord({ name, children }: PageNode): boolean {
-  return WORD.test(name) || children.some(saysWord);
-}
-
 function textNode(name: string): PageNode {
   const elementHandle = async () => null;
   return complete({ role: 'StaticText', name, elementHandle }, new Map());
@@ -274,7 +269,7 @@ function offerToClick(node: PageNode, isWhole: boolean): void {
   const texts = findAll(node, ({ children }) =>
     children.some((child) => isText(child) && WORD.test(child.name)),
   );
-  const isCard = isWhole && texts.length <= MOST_TEXTS_OF_CARD && findAll(node, isRow).length === 0;
+  const isCard = isWhole && texts.length <= MOST_TEXTS_OF_CARD && !hasAny(node, isRow);
   // Others, such as a whole list, may do something else for each part.
   const isOne = texts.length < 2 || isItem(node) || isCard;
   if (!isOne || node.role === 'LabelText') return;
@@ -303,7 +298,8 @@ function isForOthers(node: PageNode, others: PageNode[], taken: Set<PageNode>): 
 }
 
 export const isText = ({ role }: Pick<PageNode, 'role'>) => role === 'StaticText';
-const hasText = (node: PageNode) => findAll(node, isText).length > 0;
+const hasText = (node: PageNode) => hasAny(node, isText);
+const saysWord = (node: PageNode) => hasAny(node, ({ name }) => WORD.test(name));
 
 /** The browser guesses which tables only place things side by side. */
 export const isRow = ({ role }: PageNode) => role === 'row' || role === 'LayoutTableRow';
@@ -311,11 +307,18 @@ export const isRow = ({ role }: PageNode) => role === 'row' || role === 'LayoutT
 /** Whether it is a row of a table or list, and no group of them. */
 export function isItem(node: PageNode): boolean {
   const isListItem = ({ role }: PageNode) => role === 'listitem';
-  return isRow(node) || (isListItem(node) && findAll(node, isListItem).length === 1);
+  return (
+    isRow(node) || (isListItem(node) && !node.children.some((child) => hasAny(child, isListItem)))
+  );
 }
 
 /** Returns the nodes in the order of the page, `node` included. */
 export function findAll(node: PageNode, isWanted: (one: PageNode) => boolean): PageNode[] {
   const found = isWanted(node) ? [node] : [];
   return found.concat(node.children.flatMap((child) => findAll(child, isWanted)));
+}
+
+/** Like `findAll`, but stops at the first one: whole pages are asked at each level. */
+function hasAny(node: PageNode, isWanted: (one: PageNode) => boolean): boolean {
+  return isWanted(node) || node.children.some((child) => hasAny(child, isWanted));
 }
