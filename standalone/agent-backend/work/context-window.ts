@@ -2,7 +2,7 @@ import type { SkillSummary } from '#api/skills.ts';
 import type { Model } from './model/model.ts';
 import { quirksOf } from './model/quirks.ts';
 import type { LongTexts } from './tools/long-text.ts';
-import type { Tool } from './tools/tool.ts';
+import { changeTools, type Tool } from './tools/tool.ts';
 
 /** How many tokens a model takes at once. Null if only its service knows, which usually takes many. */
 export type ContextWindow = number | null;
@@ -53,16 +53,11 @@ export function fitResults(
   const longest = Math.floor(shareOf(contextWindow) * CHARACTERS_PER_TOKEN);
   const shorten = (text: string) =>
     text.length > longest ? longTexts.beginningOf(text, longest) : text;
-  const fitted = Object.entries(tools).map(([name, tool]): [string, Tool] => [
-    name,
-    {
-      ...tool,
-      async use(input, how) {
-        const result = await tool.use(input, { ...how, longest });
-        if (typeof result === 'string') return shorten(result);
-        return { ...result, text: await shorten(result.text) };
-      },
+  return changeTools(tools, (tool) => ({
+    async use(input, how) {
+      const result = await tool.use(input, { ...how, longest });
+      if (typeof result === 'string') return shorten(result);
+      return { ...result, text: await shorten(result.text) };
     },
-  ]);
-  return Object.fromEntries(fitted);
+  }));
 }

@@ -35,7 +35,7 @@ import { addressesSentIn } from './tools/sent-addresses.ts';
 import { SessionPages } from './tools/session-pages.ts';
 import { skillTools } from './tools/skills.ts';
 import { type ConnectorProgram, findPrograms } from './tools/steering-files.ts';
-import { type Approval, createTool, type Tool } from './tools/tool.ts';
+import { type Approval, changeTools, createTool, type Tool } from './tools/tool.ts';
 import { UserWords } from './tools/user-words.ts';
 import { searchTools } from './tools/web-search.ts';
 import type { WorkLog } from './work-log.ts';
@@ -310,11 +310,10 @@ export class Toolbox {
       ),
     );
     this.words.hear(about.join('\n'));
-    const asking = Object.entries(tools).map(([name, tool]): [string, Tool] => [
-      name,
-      { ...tool, approval: (input) => this.approvalToUse(tool, input) },
-    ]);
-    const careful = askAboutSecrets(Object.fromEntries(asking), this.user, this.findPages);
+    const asking = changeTools(tools, (tool) => ({
+      approval: (input) => this.approvalToUse(tool, input),
+    }));
+    const careful = askAboutSecrets(asking, this.user, this.findPages);
     return { tools: this.words.from(this.words.to(careful)), about };
   }
 

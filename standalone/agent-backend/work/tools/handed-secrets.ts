@@ -1,6 +1,6 @@
 import { say } from '../../../texts/index.ts';
 import { showArguments } from './shown-arguments.ts';
-import type { Approval, Tool } from './tool.ts';
+import { type Approval, changeTools, type Tool } from './tool.ts';
 import type { UserWords } from './user-words.ts';
 
 /** Returns the pages that get what is handed to a tool, or null for somebody who is no site. */
@@ -12,22 +12,17 @@ export function askAboutSecrets(
   user: UserWords,
   findPages: FindPages = () => [null],
 ): Record<string, Tool> {
-  const asking = Object.entries(tools).map(([name, tool]): [string, Tool] => [
-    name,
-    {
-      ...tool,
-      async approval(input) {
-        const approval = await tool.approval?.(input);
-        const kit = tool.label?.(input).kit ?? name;
-        const details = approval?.details ?? showArguments(input);
-        const toHandOn = findPages(input, kit)
-          .map((page) => approvalToHandOn(details, { kit, page, user }))
-          .find(Boolean);
-        return inOne([approval, toHandOn]);
-      },
+  return changeTools(tools, (tool, name) => ({
+    async approval(input) {
+      const approval = await tool.approval?.(input);
+      const kit = tool.label?.(input).kit ?? name;
+      const details = approval?.details ?? showArguments(input);
+      const toHandOn = findPages(input, kit)
+        .map((page) => approvalToHandOn(details, { kit, page, user }))
+        .find(Boolean);
+      return inOne([approval, toHandOn]);
     },
-  ]);
-  return Object.fromEntries(asking);
+  }));
 }
 
 /** Returns a single approval of all that an action does, or null if nothing of it needs one. */

@@ -1,4 +1,4 @@
-import type { Tool, ToolResult } from './tool.ts';
+import { changeTools, type Tool, type ToolResult } from './tool.ts';
 
 const HIDDEN = '•••';
 /** Hiding shorter secrets would also hide ordinary text. */
@@ -23,32 +23,27 @@ export function hideSecrets(
   const hide = hiderOf(secrets);
   if (!hide) return tools;
 
-  const wrapped = Object.entries(tools).map(([name, tool]): [string, Tool] => [
-    name,
-    {
-      ...tool,
-      async use(input, how): Promise<ToolResult> {
-        if (JSON.stringify(input)?.includes(HIDDEN)) {
-          throw new Error(`${HIDDEN} stands for a secret. It can't be written back.`);
-        }
-        let unfinished = '';
-        const print = (text: string) => {
-          const lines = unfinished + text;
-          const end = lines.lastIndexOf('\n') + 1;
-          unfinished = lines.slice(end);
-          if (end > 0) how.print(hide(lines.slice(0, end)));
-        };
-        try {
-          const result = await tool.use(input, { ...how, print });
-          return typeof result === 'string' ? hide(result) : { ...result, text: hide(result.text) };
-        } catch (error) {
-          if (error instanceof Error) error.message = hide(error.message);
-          throw error;
-        } finally {
-          if (unfinished) how.print(hide(unfinished));
-        }
-      },
+  return changeTools(tools, (tool) => ({
+    async use(input, how): Promise<ToolResult> {
+      if (JSON.stringify(input)?.includes(HIDDEN)) {
+        throw new Error(`${HIDDEN} stands for a secret. It can't be written back.`);
+      }
+      let unfinished = '';
+      const print = (text: string) => {
+        const lines = unfinished + text;
+        const end = lines.lastIndexOf('\n') + 1;
+        unfinished = lines.slice(end);
+        if (end > 0) how.print(hide(lines.slice(0, end)));
+      };
+      try {
+        const result = await tool.use(input, { ...how, print });
+        return typeof result === 'string' ? hide(result) : { ...result, text: hide(result.text) };
+      } catch (error) {
+        if (error instanceof Error) error.message = hide(error.message);
+        throw error;
+      } finally {
+        if (unfinished) how.print(hide(unfinished));
+      }
     },
-  ]);
-  return Object.fromEntries(wrapped);
+  }));
 }

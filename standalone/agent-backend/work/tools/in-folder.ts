@@ -1,27 +1,22 @@
 import { existsSync } from 'node:fs';
 import { say } from '../../../texts/index.ts';
-import type { Tool } from './tool.ts';
+import { changeTools, type Tool } from './tool.ts';
 
 /**
  * Wraps tools that work in this folder, so that they fail when it isn't there. Otherwise they would make
  * it again if the user renames it during a task, and show them a folder without their files.
  */
 export function inFolder(folder: string, tools: Record<string, Tool>): Record<string, Tool> {
-  const wrapped = Object.entries(tools).map(([name, tool]): [string, Tool] => [
-    name,
-    {
-      ...tool,
-      async approval(input) {
-        requireFolder(folder);
-        return (await tool.approval?.(input)) ?? null;
-      },
-      async use(input, how) {
-        requireFolder(folder);
-        return tool.use(input, how);
-      },
+  return changeTools(tools, (tool) => ({
+    async approval(input) {
+      requireFolder(folder);
+      return (await tool.approval?.(input)) ?? null;
     },
-  ]);
-  return Object.fromEntries(wrapped);
+    async use(input, how) {
+      requireFolder(folder);
+      return tool.use(input, how);
+    },
+  }));
 }
 
 export function requireFolder(folder: string): void {

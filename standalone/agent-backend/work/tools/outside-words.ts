@@ -1,7 +1,7 @@
 import querystring from 'node:querystring';
 import { addressesIn, KnownAddresses } from './known-addresses.ts';
 import { isOnThisComputer } from './this-computer.ts';
-import type { Tool, ToolResult } from './tool.ts';
+import { changeTools, type Tool, type ToolResult } from './tool.ts';
 import type { UserWords } from './user-words.ts';
 
 /** Also matches much else, but no numbers. */
@@ -98,9 +98,5 @@ function changeUse(
   tools: Record<string, Tool>,
   use: (tool: Tool, ...call: Parameters<Tool['use']>) => Promise<ToolResult>,
 ): Record<string, Tool> {
-  const changed = Object.entries(tools).map(([name, tool]): [string, Tool] => [
-    name,
-    { ...tool, use: (...call) => use(tool, ...call) },
-  ]);
-  return Object.fromEntries(changed);
+  return changeTools(tools, (tool) => ({ use: (...call) => use(tool, ...call) }));
 }

@@ -129,6 +129,18 @@ export interface Tool {
   asksAhead?: boolean;
 }
 
+/** Returns the same tools, each with the changes that `change` returns for it. */
+export function changeTools(
+  tools: Record<string, Tool>,
+  change: (tool: Tool, name: string) => Partial<Tool>,
+): Record<string, Tool> {
+  const changed = Object.entries(tools).map(([name, tool]): [string, Tool] => [
+    name,
+    { ...tool, ...change(tool, name) },
+  ]);
+  return Object.fromEntries(changed);
+}
+
 interface Implementation<Input> {
   label?(input: Input): Label;
   approval?(input: Input): Promise<Approval | null>;
