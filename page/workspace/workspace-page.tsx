@@ -6,11 +6,8 @@ import { FolderBrowser } from '#page/files/index.ts';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
 import { isHomeOrSettingsPath } from '#page/foundation/navigation-state.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import {
-  getPageTabStore,
-  usePageTabStore,
-  type WorkspaceTab,
-} from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import type { WorkspaceTab } from '#page/foundation/tabs/workspace-tab.ts';
 import { FILL_COLUMN_CLASS } from '#page/kit/components/shell-layout.ts';
 import { SidebarLayout } from '#page/kit/components/sidebar-layout.tsx';
 import { WORKSPACE_BACKGROUNDS } from '#page/kit/components/workspace-background.tsx';

@@ -164,13 +164,19 @@ describe('the preview', () => {
     expect(page.store().sessionPreviewByProject).toEqual({});
   });
 
-  test('is not shown to the next user, and its shells end', async () => {
+  test('is not shown to the next user, nor are marks, and its shells end', async () => {
+    page.store().markTabAsUnviewed('files', 'p');
+    page.store().setActiveWorkspaceTab('triggers');
     page.store().openBrowserPreview('news.example');
     page.store().openPreviewTab('terminal');
     const { clearCachedUserData } = await import('../account/clear-user-data.ts');
     clearCachedUserData(7);
     expect(page.types()).toEqual([]);
     expect(page.disposed).toHaveLength(1);
+    expect(page.store()).toMatchObject({
+      activeWorkspaceTab: 'workforce',
+      filesUnviewedForProjects: new Set(),
+    });
     page.store().setSessionPreviewProject('p');
     expect(page.types()).toEqual(['browser', 'terminal']);
   });

@@ -4,7 +4,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Rectangle } from '#bridge/records.ts';
 import { registerUserCache } from '../account/clear-user-data.ts';
 import { getHost } from '../host.tsx';
-import { uniqueId } from '../ids.ts';
+import { createScreenRequests, type ScreenRequests } from '../screen-requests.ts';
 import { validFields } from '../valid-fields.ts';
 import { normalizeBrowserUrl } from './browser-address.ts';
 import { findLostReport } from './lost-report.ts';
@@ -28,7 +28,7 @@ import {
   type ReviewIdentity,
   type ReviewRequest,
 } from './preview-tabs.ts';
-import { acknowledgeHandoffs, distinctIds, withoutHandoffs } from './review-handoffs.ts';
+import { createReviewHandoffs, type ReviewHandoffs } from './review-handoffs.ts';
 import {
   CLOSED_PREVIEW,
   changeTab,
@@ -46,85 +46,25 @@ import {
 } from './session-preview.ts';
 import { awaitTabFocus, stopAwaitingTabFocus } from './tab-focus.ts';
 import { disposeTerminalEntry } from './terminal-registry.ts';
+import { isStartTab, type WorkspaceTab } from './workspace-tab.ts';
 
-export const WorkspaceTab = {
-  Workforce: 'workforce',
-  Files: 'files',
-  Triggers: 'triggers',
-  Project: 'project',
-  Dispatch: 'dispatch',
-  NewProject: 'new-project',
-  Runs: 'runs',
-} as const;
-export type WorkspaceTab = (typeof WorkspaceTab)[keyof typeof WorkspaceTab];
-
-const TABS_WITH_CHAT: WorkspaceTab[] = ['workforce', 'project', 'runs', 'new-project'];
-
-/** Whether it is a start screen, with the composer for the first message of a session. */
-export function isStartTab(tab: WorkspaceTab): boolean {
-  return tab === 'workforce' || tab === 'new-project';
-}
-
-/** A text for the chat's composer. */
-export interface WorkspaceChatDraftRequest {
-  requestId: number;
-  projectId: string;
-  content: string;
-  reviewHandoffIds: string[];
-}
-
-/**
- * Screens ask each other for something by raising a request number, so that the same request can be
- * made twice in a row.
- */
-interface PageTabState extends PageTabRecord {
+export interface PageTabStore extends PageTabRecord, ScreenRequests, ReviewHandoffs {
   activeWorkspaceTab: WorkspaceTab;
   /** Raised whenever a start screen is asked for, even if it is shown already. */
   startRequestId: number;
-  sessionSidePanelToggleRequestId: number;
   unviewedTabs: ReadonlySet<WorkspaceTab>;
   filesUnviewedForProjects: ReadonlySet<string>;
-  taskBoxFocusRequestId: number;
-  taskBoxFocusProjectId: string | null;
-  taskBoxFocusTaskId: string | null;
-  workspaceChatFocusRequestId: number;
-  workspaceChatDraftRequest: WorkspaceChatDraftRequest | null;
-  workspaceChatDraftRequestSequence: number;
-  triggerAddDialogRequestId: number;
-  pendingTriggerSelectId: number | null;
-  scrollToTurnRequest: { projectId: string; taskId: string } | null;
-  /** The agent at which the view of the team is to open. */
-  workforceViewRequest: { taskId: string; agentId: string } | null;
   /** The project whose preview is shown. Preview actions apply to it, and do nothing without it. */
   sessionPreviewProjectId: string | null;
   /** Where the preview's browser is on the screen. */
   previewBrowserViewport: Rectangle | null;
-}
 
-export interface PageTabStore extends PageTabState {
   setActiveWorkspaceTab(tab: WorkspaceTab, options?: { clearFilesForProjectId?: string }): void;
   toggleWorkspaceSidebar(): void;
   setChatTimelineDetailLevel(level: string): void;
-  requestToggleSessionSidePanel(): void;
   markTabAsUnviewed(tab: WorkspaceTab, projectId?: string): void;
-  setScrollToTurnRequest(request: PageTabState['scrollToTurnRequest']): void;
-  requestTaskBoxFocus(projectId?: string | null, taskId?: string | null): void;
-  setWorkforceViewRequest(request: PageTabState['workforceViewRequest']): void;
-  requestWorkspaceChatFocus(): void;
   /** Shows the page that starts a session, ready for typing. */
   showWorkspaceStart(): void;
-  requestWorkspaceChatDraft(
-    content: string,
-    review?: { reviewTabId?: string; commentIds?: string[] },
-  ): void;
-  consumeWorkspaceChatDraft(requestId: number): void;
-  /** The comments have reached the agents. */
-  acknowledgeWorkspaceReviewHandoffs(projectId: string, handoffIds: string[]): void;
-  /** The comments stay unsent. */
-  discardWorkspaceReviewHandoffs(projectId: string, handoffIds: string[]): void;
-  requestOpenTriggerAddDialog(): void;
-  requestSelectTrigger(triggerId: number): void;
-  consumeTriggerSelection(): void;
   setPreviewBrowserViewport(viewport: Rectangle | null): void;
   setSessionPreviewProject(projectId: string | null): void;
 
@@ -148,33 +88,9 @@ export interface PageTabStore extends PageTabState {
   removeSessionPreviewProject(projectId: string): void;
 }
 
-const START: PageTabState = {
-  activeWorkspaceTab: 'workforce',
-  startRequestId: 0,
-  workspaceSidebarHidden: false,
-  chatTimelineDetailLevel: DEFAULT_TIMELINE_DETAIL_LEVEL,
-  sessionSidePanelToggleRequestId: 0,
-  unviewedTabs: new Set(),
-  filesUnviewedForProjects: new Set(),
-  taskBoxFocusRequestId: 0,
-  taskBoxFocusProjectId: null,
-  taskBoxFocusTaskId: null,
-  workspaceChatFocusRequestId: 0,
-  workspaceChatDraftRequest: null,
-  workspaceChatDraftRequestSequence: 0,
-  workspaceReviewHandoffs: [],
-  triggerAddDialogRequestId: 0,
-  pendingTriggerSelectId: null,
-  scrollToTurnRequest: null,
-  workforceViewRequest: null,
-  sessionPreviewProjectId: null,
-  sessionPreviewByProject: {},
-  previewBrowserViewport: null,
-};
-
 export const pageTabStore = createStore<PageTabStore>()(
   persist(
-    (set, get) => {
+    (set, get, store) => {
       type Change = (preview: SessionPreviewState, projectId: string) => SessionPreviewState;
 
       function changePreviewOf(projectId: string, change: Change): void {
@@ -195,7 +111,18 @@ export const pageTabStore = createStore<PageTabStore>()(
       }
 
       return {
-        ...START,
+        ...createScreenRequests(set, get, store),
+        ...createReviewHandoffs(set, get, store),
+        activeWorkspaceTab: 'workforce',
+        startRequestId: 0,
+        workspaceSidebarHidden: false,
+        chatTimelineDetailLevel: DEFAULT_TIMELINE_DETAIL_LEVEL,
+        unviewedTabs: new Set(),
+        filesUnviewedForProjects: new Set(),
+        sessionPreviewProjectId: null,
+        sessionPreviewByProject: {},
+        workspaceReviewHandoffs: [],
+        previewBrowserViewport: null,
 
         setActiveWorkspaceTab(tab, { clearFilesForProjectId } = {}) {
           const state = get();
@@ -218,10 +145,6 @@ export const pageTabStore = createStore<PageTabStore>()(
           set((state) => ({ workspaceSidebarHidden: !state.workspaceSidebarHidden })),
         setChatTimelineDetailLevel: (level) =>
           set({ chatTimelineDetailLevel: normalizeTimelineDetailLevel(level) }),
-        requestToggleSessionSidePanel: () =>
-          set((state) => ({
-            sessionSidePanelToggleRequestId: state.sessionSidePanelToggleRequestId + 1,
-          })),
         markTabAsUnviewed(tab, projectId) {
           if (tab === 'files' && !projectId) return;
           set((state) => ({
@@ -233,68 +156,10 @@ export const pageTabStore = createStore<PageTabStore>()(
               : {}),
           }));
         },
-        setScrollToTurnRequest: (scrollToTurnRequest) => set({ scrollToTurnRequest }),
-        requestTaskBoxFocus: (projectId = null, taskId = null) =>
-          set((state) => ({
-            taskBoxFocusRequestId: state.taskBoxFocusRequestId + 1,
-            taskBoxFocusProjectId: projectId,
-            taskBoxFocusTaskId: taskId,
-          })),
-        setWorkforceViewRequest: (workforceViewRequest) => set({ workforceViewRequest }),
-
-        requestWorkspaceChatFocus: () =>
-          set((state) => ({
-            activeWorkspaceTab: TABS_WITH_CHAT.includes(state.activeWorkspaceTab)
-              ? state.activeWorkspaceTab
-              : 'project',
-            workspaceChatFocusRequestId: state.workspaceChatFocusRequestId + 1,
-          })),
         showWorkspaceStart() {
           get().setActiveWorkspaceTab('workforce');
           get().requestWorkspaceChatFocus();
         },
-        requestWorkspaceChatDraft(text, { reviewTabId, commentIds = [] } = {}) {
-          const content = text.trim();
-          const { sessionPreviewProjectId: projectId, ...state } = get();
-          if (!content || !projectId) return;
-          // Handoffs from earlier page loads keep their numbers, while the sequence restarts.
-          const requestId =
-            1 +
-            Math.max(
-              state.workspaceChatDraftRequestSequence,
-              ...state.workspaceReviewHandoffs.map((handoff) => handoff.requestId),
-            );
-          const draft = { requestId, projectId, content };
-          const comments = distinctIds(commentIds);
-          const handoffs =
-            reviewTabId && comments.length
-              ? [{ ...draft, handoffId: uniqueId(), reviewTabId, commentIds: comments }]
-              : [];
-          set({
-            workspaceChatDraftRequestSequence: requestId,
-            workspaceChatDraftRequest: {
-              ...draft,
-              reviewHandoffIds: handoffs.map(({ handoffId }) => handoffId),
-            },
-            workspaceReviewHandoffs: [...state.workspaceReviewHandoffs, ...handoffs],
-          });
-          state.requestWorkspaceChatFocus();
-        },
-        consumeWorkspaceChatDraft(requestId) {
-          if (get().workspaceChatDraftRequest?.requestId !== requestId) return;
-          set({ workspaceChatDraftRequest: null });
-        },
-        acknowledgeWorkspaceReviewHandoffs: (projectId, handoffIds) =>
-          set((state) => acknowledgeHandoffs(state, projectId, handoffIds)),
-        discardWorkspaceReviewHandoffs: (projectId, handoffIds) =>
-          set((state) => withoutHandoffs(state, projectId, handoffIds)),
-
-        requestOpenTriggerAddDialog() {
-          get().setActiveWorkspaceTab('triggers');
-          set((state) => ({ triggerAddDialogRequestId: state.triggerAddDialogRequestId + 1 }));
-        },
-        requestSelectTrigger: (triggerId) => set({ pendingTriggerSelectId: triggerId }),
-        consumeTriggerSelection: () => set({ pendingTriggerSelectId: null }),
         setPreviewBrowserViewport: (viewport) => set({ previewBrowserViewport: viewport }),
         setSessionPreviewProject(projectId) {
           if (get().sessionPreviewProjectId === projectId) return;
@@ -392,7 +257,8 @@ export const getPageTabStore = pageTabStore.getState;
 
 // The next user must neither load the web pages in the last one's preview, nor see marks of their work.
 registerUserCache(() => {
-  const { activeWorkspaceTab, unviewedTabs, filesUnviewedForProjects } = START;
+  const { activeWorkspaceTab, unviewedTabs, filesUnviewedForProjects } =
+    pageTabStore.getInitialState();
   pageTabStore.setState({
     activeWorkspaceTab,
     unviewedTabs,

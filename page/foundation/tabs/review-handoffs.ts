@@ -1,55 +1,111 @@
+import type { StateCreator } from 'zustand/vanilla';
+import { uniqueId } from '../ids.ts';
 import type { PageTabRecord, ReviewHandoff } from './page-tab-record.ts';
 import type { PreviewTab } from './preview-tabs.ts';
 
-type Handoffs = Pick<PageTabRecord, 'workspaceReviewHandoffs'>;
-type HandoffsAndPreviews = Handoffs & Pick<PageTabRecord, 'sessionPreviewByProject'>;
+/** A text for the chat's composer. */
+export interface WorkspaceChatDraftRequest {
+  requestId: number;
+  projectId: string;
+  content: string;
+  reviewHandoffIds: string[];
+}
+
+/** How the comments of a review get into the chat. */
+export interface ReviewHandoffs {
+  workspaceChatDraftRequest: WorkspaceChatDraftRequest | null;
+  workspaceChatDraftRequestSequence: number;
+
+  requestWorkspaceChatDraft(
+    content: string,
+    review?: { reviewTabId?: string; commentIds?: string[] },
+  ): void;
+  consumeWorkspaceChatDraft(requestId: number): void;
+  /** The comments have reached the agents. */
+  acknowledgeWorkspaceReviewHandoffs(projectId: string, handoffIds: string[]): void;
+  /** The comments stay unsent. */
+  discardWorkspaceReviewHandoffs(projectId: string, handoffIds: string[]): void;
+}
+
+/** What it uses of the rest of the store. */
+interface Rest extends PageTabRecord {
+  sessionPreviewProjectId: string | null;
+  requestWorkspaceChatFocus(): void;
+}
+
+/** Makes this part of the page's tab store. */
+export const createReviewHandoffs: StateCreator<ReviewHandoffs & Rest, [], [], ReviewHandoffs> = (
+  set,
+  get,
+) => ({
+  workspaceChatDraftRequest: null,
+  workspaceChatDraftRequestSequence: 0,
+
+  requestWorkspaceChatDraft(text, { reviewTabId, commentIds = [] } = {}) {
+    const content = text.trim();
+    const { sessionPreviewProjectId: projectId, ...state } = get();
+    if (!content || !projectId) return;
+    // Handoffs from earlier page loads keep their numbers, while the sequence restarts.
+    const requestId =
+      1 +
+      Math.max(
+        state.workspaceChatDraftRequestSequence,
+        ...state.workspaceReviewHandoffs.map((handoff) => handoff.requestId),
+      );
+    const draft = { requestId, projectId, content };
+    const comments = distinctIds(commentIds);
+    const handoffs =
+      reviewTabId && comments.length
+        ? [{ ...draft, handoffId: uniqueId(), reviewTabId, commentIds: comments }]
+        : [];
+    set({
+      workspaceChatDraftRequestSequence: requestId,
+      workspaceChatDraftRequest: {
+        ...draft,
+        reviewHandoffIds: handoffs.map(({ handoffId }) => handoffId),
+      },
+      workspaceReviewHandoffs: [...state.workspaceReviewHandoffs, ...handoffs],
+    });
+    state.requestWorkspaceChatFocus();
+  },
+  consumeWorkspaceChatDraft(requestId) {
+    if (get().workspaceChatDraftRequest?.requestId !== requestId) return;
+    set({ workspaceChatDraftRequest: null });
+  },
+  acknowledgeWorkspaceReviewHandoffs(projectId, handoffIds) {
+    const { workspaceReviewHandoffs: handoffs, sessionPreviewByProject: previews } = get();
+    const sent = findHandoffs(handoffs, projectId, handoffIds);
+    if (!sent.length) return;
+    // Everything else sent with the same message is done too.
+    const requestIds = sent.map(({ requestId }) => requestId);
+    const preview = previews[projectId];
+    set({
+      workspaceReviewHandoffs: handoffs.filter(({ requestId }) => !requestIds.includes(requestId)),
+      ...(preview && {
+        sessionPreviewByProject: {
+          ...previews,
+          [projectId]: { ...preview, tabs: preview.tabs.map((tab) => withSentComments(tab, sent)) },
+        },
+      }),
+    });
+  },
+  discardWorkspaceReviewHandoffs(projectId, handoffIds) {
+    const { workspaceReviewHandoffs: handoffs } = get();
+    const dropped = findHandoffs(handoffs, projectId, handoffIds);
+    if (!dropped.length) return;
+    set({ workspaceReviewHandoffs: handoffs.filter((handoff) => !dropped.includes(handoff)) });
+  },
+});
 
 export function distinctIds(ids: string[]): string[] {
   return [...new Set(ids.map((id) => id.trim()).filter(Boolean))];
 }
 
-function matching({ workspaceReviewHandoffs }: Handoffs, projectId: string, ids: string[]) {
+function findHandoffs(handoffs: ReviewHandoff[], projectId: string, ids: string[]) {
   const wanted = distinctIds(ids);
-  return workspaceReviewHandoffs.filter(
+  return handoffs.filter(
     (handoff) => handoff.projectId === projectId && wanted.includes(handoff.handoffId),
   );
-}
-
-export function withoutHandoffs(
-  state: Handoffs,
-  projectId: string,
-  ids: string[],
-): Partial<Handoffs> {
-  const dropped = matching(state, projectId, ids);
-  if (!dropped.length) return {};
-  return {
-    workspaceReviewHandoffs: state.workspaceReviewHandoffs.filter(
-      (handoff) => !dropped.includes(handoff),
-    ),
-  };
-}
-
-/** Marks the comments as sent. Everything else sent with the same message is done too. */
-export function acknowledgeHandoffs(
-  state: HandoffsAndPreviews,
-  projectId: string,
-  ids: string[],
-): Partial<HandoffsAndPreviews> {
-  const sent = matching(state, projectId, ids);
-  if (!sent.length) return {};
-  const requestIds = sent.map(({ requestId }) => requestId);
-  const { [projectId]: preview, ...others } = state.sessionPreviewByProject;
-  return {
-    workspaceReviewHandoffs: state.workspaceReviewHandoffs.filter(
-      ({ requestId }) => !requestIds.includes(requestId),
-    ),
-    ...(preview && {
-      sessionPreviewByProject: {
-        ...others,
-        [projectId]: { ...preview, tabs: preview.tabs.map((tab) => withSentComments(tab, sent)) },
-      },
-    }),
-  };
 }
 
 function withSentComments(tab: PreviewTab, handoffs: ReviewHandoff[]): PreviewTab {

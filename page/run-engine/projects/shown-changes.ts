@@ -1,7 +1,8 @@
 import { forgetUnsent } from '#page/foundation/requests/outbox.ts';
 import { changeHistory } from '#page/foundation/spaces/grouped-history.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import type { WorkspaceTab } from '#page/foundation/tabs/workspace-tab.ts';
 import { runProjectionStore } from '../events/index.ts';
 import type { ProjectStoreApi } from './project-state.ts';
 

@@ -1,10 +1,10 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import {
-  getPageTabStore,
+  distinctIds,
   type WorkspaceChatDraftRequest,
-} from '#page/foundation/tabs/page-tab-store.ts';
-import { distinctIds } from '#page/foundation/tabs/review-handoffs.ts';
+} from '#page/foundation/tabs/review-handoffs.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { type ChatAttachment, type ChatMessage, onTaskKept } from '#page/run-engine/chat/index.ts';
 import {

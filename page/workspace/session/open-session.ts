@@ -1,6 +1,7 @@
 import type { ProjectMeta } from '#page/foundation/spaces/space-records.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
-import { getPageTabStore, type WorkspaceTab } from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import type { WorkspaceTab } from '#page/foundation/tabs/workspace-tab.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';

@@ -16,11 +16,8 @@ import { triggerReconnect, useConnectionStatus } from '#page/automations/index.t
 import { useAppCommand } from '#page/foundation/app-command.ts';
 import { filesTabLocationLabel, isUnboundBlankSpace } from '#page/foundation/spaces/space-kinds.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
-import {
-  getPageTabStore,
-  usePageTabStore,
-  type WorkspaceTab,
-} from '#page/foundation/tabs/page-tab-store.ts';
+import { getPageTabStore, usePageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
+import type { WorkspaceTab } from '#page/foundation/tabs/workspace-tab.ts';
 import { AutomationIcon } from '#page/kit/automation-icon.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
 import { TooltipButton } from '#page/kit/components/icon-button.tsx';
