@@ -16,7 +16,7 @@ const LAYERS = {
     'page/locales',
   ],
   'page/run-engine': ['page/foundation'],
-  'page/kit': ['page/foundation/texts', 'page/foundation/appearance'],
+  'page/kit': ['page/foundation/texts', 'page/foundation/appearance', 'page/foundation/keyboard'],
   'page/foundation': ['page/locales'],
   'page/locales': [],
   // Has no screen; those of the workspace draw what it returns.

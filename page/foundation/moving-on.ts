@@ -1,4 +1,5 @@
 import { noticeLeaving } from './account/auth-store.ts';
+import { FIELDS, LEFT, OPEN_SURFACES } from './keyboard/fields-and-surfaces.ts';
 import { runtimeProjects } from './spaces/runtime-projects.ts';
 import { getSpaceStore } from './spaces/space-store.ts';
 import { getPageTabStore } from './tabs/page-tab-store.ts';
@@ -43,11 +44,10 @@ export function noticeTyping(sign: 'keydown' | 'input' = 'keydown'): () => boole
 /** For whatever comes without being waited for: whether the user is writing, or has something open. */
 export function isUserOccupied(): boolean {
   const focused = globalThis.document?.activeElement;
-  // A screen or dialog that has just been left may still have the keyboard.
-  const field = focused?.closest('[inert], [data-state=closed]') ? null : focused;
+  const isInField = focused?.matches(FIELDS) && !focused.closest(LEFT);
   // The composer has the keyboard even if nobody writes.
-  const isInText = field?.matches('[contenteditable=true]') && field.textContent !== '';
-  return isInText || field?.matches('input, textarea') || whereUserIs().opened !== null;
+  const isUnused = focused?.matches('[contenteditable]') && focused.textContent === '';
+  return (isInField && !isUnused) || whereUserIs().opened !== null;
 }
 
 function whereUserIs() {
@@ -59,10 +59,6 @@ function whereUserIs() {
     // The start page belongs to none, although the last one may still be open behind it.
     sessionId: tab === 'workforce' ? null : runtimeProjects()?.shownProjectId(),
     address: globalThis.location?.href,
-    opened: globalThis.document?.querySelector(OPENED) ?? null,
+    opened: globalThis.document?.querySelector(OPEN_SURFACES) ?? null,
   };
 }
-
-const OPENED = ['dialog', 'alertdialog', 'menu']
-  .map((role) => `[role=${role}][data-state=open]`)
-  .join();

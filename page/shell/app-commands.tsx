@@ -6,6 +6,7 @@ import { toNativeMenuLocale } from '#bridge/menu-texts/index.ts';
 import { menuEntry } from '#bridge/menus-and-shortcuts.ts';
 import { AppCommandContext } from '#page/foundation/app-command.ts';
 import { useHost } from '#page/foundation/host.tsx';
+import { FIELDS } from '#page/foundation/keyboard/fields-and-surfaces.ts';
 import { detectPlatform } from '#page/kit/platform.ts';
 import type { Frame, FrameDialog } from './app-command-effects.ts';
 
@@ -58,8 +59,6 @@ export function AppCommandProvider({ children }: { children: ReactNode }) {
 }
 
 const PAGE_KEYS = ['new-project', 'toggle-workspace-sidebar', 'close-window'] as const;
-/** Elements that use these keys themselves. */
-const TYPING = 'input, textarea, select, [contenteditable]:not([contenteditable="false"]), .xterm';
 
 /**
  * Off macOS the menu only shows `PAGE_KEYS`, as they depend on what has the focus. In an ordinary
@@ -73,7 +72,7 @@ function usePageKeys(dispatch: (command: AppCommandId) => void): void {
       const platform = detectPlatform();
       const [modifier, other] = platform === 'darwin' ? [metaKey, ctrlKey] : [ctrlKey, metaKey];
       if (!modifier || other || altKey || event.defaultPrevented) return;
-      const isTyping = target instanceof Element && target.closest(TYPING) !== null;
+      const isTyping = target instanceof Element && target.closest(FIELDS) !== null;
       const pressed = `Mod+${shiftKey ? 'Shift+' : ''}${keyOf(event)}`;
       const command = (desktopApi ? PAGE_KEYS : APP_COMMAND_IDS).find((id) => {
         const { keys, bindsKeys } = menuEntry(id, platform);

@@ -2,6 +2,7 @@ import { Brain, ChevronsUpDown, Plus, Search, Settings2 } from 'lucide-react';
 import { type KeyboardEvent, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { WorkspaceSavePoint } from '#page/files/index.ts';
+import { FIELDS } from '#page/foundation/keyboard/fields-and-surfaces.ts';
 import { isLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { spaceDisplayName } from '#page/foundation/spaces/space-names.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
@@ -21,8 +22,6 @@ import { SPACE_SELECTOR_LIST_CLASS, TOPBAR_PILL_CLASS } from '#page/kit/componen
 import { useVisibleRows } from '#page/kit/visible-rows.ts';
 import { Row } from './space-selector-row.tsx';
 import { VersionRows } from './version-rows.tsx';
-
-const TEXT_FIELD = 'input, textarea, [role=textbox]';
 
 export interface SpaceSelectorProps {
   /** Null when the Space's files have no versions. */
@@ -67,7 +66,7 @@ export function SpaceSelector(props: SpaceSelectorProps) {
             ref={trigger}
             type="button"
             onPointerDown={() => {
-              field.current = document.activeElement?.closest<HTMLElement>(TEXT_FIELD) ?? null;
+              field.current = document.activeElement?.closest<HTMLElement>(FIELDS) ?? null;
             }}
             onKeyDown={() => {
               field.current = null;

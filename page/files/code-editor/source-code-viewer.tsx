@@ -1,4 +1,5 @@
 import { useLayoutEffect, useRef } from 'react';
+import { READONLY_CODE_CLASS } from '#page/foundation/keyboard/fields-and-surfaces.ts';
 import type { SourceCodeViewerProps } from '#page/kit/markdown/index.ts';
 import { codeLanguageForPath } from './code-language.ts';
 import { codeViewerThemeId, READONLY_CODE_VIEWER_OPTIONS } from './code-presentation.ts';
@@ -39,5 +40,5 @@ export default function SourceCodeViewer({
   useLayoutEffect(() => editor.setTheme(codeViewerThemeId(appearance)), [appearance]);
   useLayoutEffect(() => view.current?.updateOptions({ ariaLabel }), [ariaLabel]);
 
-  return <div ref={container} dir="ltr" className="size-full" />;
+  return <div ref={container} dir="ltr" className={`${READONLY_CODE_CLASS} size-full`} />;
 }

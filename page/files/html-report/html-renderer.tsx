@@ -2,6 +2,7 @@ import { LoaderCircle, TriangleAlert } from 'lucide-react';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useHost } from '#page/foundation/host.tsx';
+import { SURFACES } from '#page/foundation/keyboard/fields-and-surfaces.ts';
 import { noteShownReport } from '#page/foundation/tabs/lost-report.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { isKeyboardInUse } from '#page/kit/keyboard-in-use.ts';
@@ -110,6 +111,6 @@ function focusFrame(frame: HTMLIFrameElement): void {
     return;
   }
   // What is selected behind a dialog isn't being read.
-  const isReading = !frame.closest('[role=dialog]') && getSelection()?.isCollapsed === false;
+  const isReading = !frame.closest(SURFACES) && getSelection()?.isCollapsed === false;
   if (!isReading && !isKeyboardInUse(frame)) fence?.[0]?.focus();
 }

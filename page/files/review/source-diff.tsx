@@ -1,5 +1,6 @@
 import { type Ref, useEffect, useEffectEvent, useImperativeHandle, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { READONLY_CODE_CLASS } from '#page/foundation/keyboard/fields-and-surfaces.ts';
 import type { ReviewComment, ReviewSelection } from '#page/foundation/tabs/preview-tabs.ts';
 import { codeViewerThemeId } from '../code-editor/code-presentation.ts';
 import { editor } from '../code-editor/monaco.ts';
@@ -86,7 +87,9 @@ export default function SourceDiff({
       if (pane) revealSelection(pane, selection);
     },
   }));
-  return <div ref={container} dir="ltr" className="min-h-0 w-full flex-1" />;
+  return (
+    <div ref={container} dir="ltr" className={`${READONLY_CODE_CLASS} min-h-0 w-full flex-1`} />
+  );
 }
 
 /** The one to show when there is nothing to compare it with. */

@@ -1,5 +1,6 @@
 import { useEffect, useMemo } from 'react';
 import { useCurrentUser } from '#page/foundation/account/current-user.ts';
+import { FIELDS } from '#page/foundation/keyboard/fields-and-surfaces.ts';
 import { isLocalFolderSpace } from '#page/foundation/spaces/space-kinds.ts';
 import { useSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { createWorkspaceSavePoint, type WorkspaceSavePoint } from './space-save-point.ts';
@@ -18,13 +19,11 @@ export function useWorkspaceSavePoint(): WorkspaceSavePoint | null {
   return savePoint;
 }
 
-const EDITED = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
-
 function saveByKey(savePoint: WorkspaceSavePoint): () => void {
   function handleKey(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, repeat, target } = event;
     if ((!ctrlKey && !metaKey) || key.toLowerCase() !== 's') return;
-    if (target instanceof Element && target.closest(EDITED)) return;
+    if (target instanceof Element && target.closest(FIELDS)) return;
     event.preventDefault();
     if (!repeat) void savePoint.getState().save();
   }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { SURFACES } from '#page/foundation/keyboard/fields-and-surfaces.ts';
 import { focusAtEnd } from '../focus-at-end.ts';
 
 /** Where the focus came from, for each surface that is open: a dialog may be followed by another. */
@@ -40,7 +41,7 @@ function* openersFrom(focused: Element | null): Generator<HTMLElement> {
   let element = focused;
   while (element instanceof HTMLElement && element !== document.body) {
     yield element;
-    element = openerOf(element.closest('[role="menu"], [role="dialog"]'));
+    element = openerOf(element.closest(SURFACES));
   }
 }
 

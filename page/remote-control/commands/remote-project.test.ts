@@ -1,5 +1,6 @@
 // @vitest-environment jsdom
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { READONLY_CODE_CLASS } from '#page/foundation/keyboard/fields-and-surfaces.ts';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
@@ -20,11 +21,24 @@ test('another device shows a session here, unless the user is writing', () => {
   expect(getProjectStore().activeProjectId).toBe('first');
   expect(getPageTabStore().activeWorkspaceTab).toBe('project');
 
-  const field = document.body.appendChild(document.createElement('textarea'));
-  field.focus();
-  onTestFinished(() => field.remove());
+  const page = document.body.appendChild(document.createElement('div'));
+  onTestFinished(() => page.remove());
+  const enter = (element: string) => {
+    page.innerHTML = element;
+    page.querySelector<HTMLElement>('[tabindex]')?.focus();
+  };
+  enter('<textarea tabindex=0></textarea>');
   show(PROJECT);
+  // The code editor's.
+  enter('<div role=textbox tabindex=0></div>');
   show('second');
   expect(getProjectStore().activeProjectId).toBe('first');
   expect(getProjectStore().projects.second).toBeDefined();
+
+  enter(`<div class=${READONLY_CODE_CLASS}><div role=textbox tabindex=0></div></div>`);
+  show('second');
+  expect(getProjectStore().activeProjectId).toBe('second');
+  enter('<div role=textbox contenteditable=true tabindex=0></div>');
+  show('first');
+  expect(getProjectStore().activeProjectId).toBe('first');
 });
