@@ -1,4 +1,5 @@
 import { Check, MessageSquare, Pencil, Trash2 } from 'lucide-react';
+import type { Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { ReviewComment, ReviewSelection } from '#page/foundation/tabs/preview-tabs.ts';
 import { Badge } from '#page/kit/components/badge.tsx';
@@ -15,13 +16,15 @@ interface Props {
   comments: ReviewComment[];
   path: string;
   composer: Composer;
+  /** Where a comment is written. */
+  field: Ref<HTMLTextAreaElement>;
   onReveal: (selection: ReviewSelection) => void;
   /** The comment had the focus, and is gone. */
   onDeleted: () => void;
 }
 
 /** The comments on a file, and the place to write one. */
-export function CommentPanel({ comments, path, composer, onReveal, onDeleted }: Props) {
+export function CommentPanel({ comments, path, composer, field, onReveal, onDeleted }: Props) {
   const { t } = useTranslation();
   if (comments.length === 0 && !composer.draft) return null;
   const pending = comments.filter(isPending).length;
@@ -62,7 +65,9 @@ export function CommentPanel({ comments, path, composer, onReveal, onDeleted }: 
           ))}
         </ul>
       )}
-      {composer.draft && <CommentForm path={path} composer={composer} draft={composer.draft} />}
+      {composer.draft && (
+        <CommentForm path={path} composer={composer} field={field} draft={composer.draft} />
+      )}
     </section>
   );
 }
@@ -127,11 +132,11 @@ function Comment({ comment, onReveal, onEdit, onDelete }: CommentProps) {
   );
 }
 
-interface FormProps extends Pick<Props, 'path' | 'composer'> {
+interface FormProps extends Pick<Props, 'path' | 'composer' | 'field'> {
   draft: NonNullable<Composer['draft']>;
 }
 
-function CommentForm({ path, composer, draft }: FormProps) {
+function CommentForm({ path, composer, field, draft }: FormProps) {
   const { t } = useTranslation();
   const { selection, text, editedId } = draft;
   const returnFocus = useFocusReturn();
@@ -155,6 +160,7 @@ function CommentForm({ path, composer, draft }: FormProps) {
         </span>
       </p>
       <Textarea
+        ref={field}
         // Another place or comment takes the focus again.
         key={`${editedId}:${selection?.side}:${selection?.startLine}:${selection?.endLine}`}
         autoFocus={composer.takesFocus}

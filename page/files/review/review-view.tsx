@@ -1,5 +1,5 @@
 import { ArrowDown, ArrowUp, CircleCheck, Columns2, MessageSquarePlus, Rows2 } from 'lucide-react';
-import { type Ref, useId, useMemo, useRef } from 'react';
+import { type Ref, type RefObject, useId, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
 import { PRESSED_CLASS } from '#page/kit/components/class-names.ts';
@@ -22,6 +22,7 @@ export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
   const treeId = useId();
   const source = useRef<SourceDiffHandle>(null);
   const commentButton = useRef<HTMLButtonElement>(null);
+  const commentField = useRef<HTMLTextAreaElement>(null);
   const { reviewComments } = tab;
   const comments = useMemo(
     () => reviewComments.filter(({ fileId }) => fileId === file.id),
@@ -58,6 +59,7 @@ export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
                 composer={composer}
                 layout={layout}
                 commentButton={commentButton}
+                commentField={commentField}
                 isReviewed={files.reviewedIds.has(file.id)}
                 goToDiff={(direction) => source.current?.goToDiff(direction)}
               />
@@ -67,6 +69,7 @@ export function ReviewView({ file, ...review }: Review & { file: ReviewFile }) {
             comments={comments}
             composer={composer}
             path={file.path}
+            field={commentField}
             onReveal={(selection) => source.current?.revealSelection(selection)}
             onDeleted={() => commentButton.current?.focus()}
           />
@@ -95,6 +98,7 @@ interface FileActionsProps
     Pick<SourceDiffHandle, 'goToDiff'> {
   isReviewed: boolean;
   commentButton: Ref<HTMLButtonElement>;
+  commentField: RefObject<HTMLTextAreaElement | null>;
 }
 
 function FileActions({
@@ -103,15 +107,21 @@ function FileActions({
   layout,
   isReviewed,
   commentButton,
+  commentField,
   goToDiff,
 }: FileActionsProps) {
   const { t } = useTranslation();
-  const { draft, selection } = composer;
+  const { draft, isWriting, selection } = composer;
   const note = t('layout.review-add-note-action');
   const hint = t(
     selection ? 'layout.review-comment-selected-lines' : 'layout.review-add-file-note',
   );
   const { isSplit, canSplit } = layout;
+  function openOrClose(): void {
+    if (isWriting) commentField.current?.focus();
+    else if (draft) composer.cancel();
+    else composer.open(selection);
+  }
   return (
     <div className="flex items-center gap-1">
       <TooltipButton
@@ -129,7 +139,7 @@ function FileActions({
           size="sm"
           aria-label={`${note} · ${hint}`}
           aria-pressed={draft !== null}
-          onClick={() => (draft ? composer.cancel() : composer.open(selection))}
+          onClick={openOrClose}
           className={PRESSED_CLASS}
         >
           <MessageSquarePlus aria-hidden />
