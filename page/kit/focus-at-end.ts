@@ -1,9 +1,13 @@
-/** Focuses the field with the caret after its text. */
+import { OPEN_SURFACES } from '#page/foundation/keyboard/fields-and-surfaces.ts';
+import { restoreCaretAtOffset, serializeRichInput } from './editable-text.ts';
+
+/** Focuses the editable element with the caret after its text. */
 export function focusAtEnd(field: HTMLElement | null | undefined): void {
   if (!field) return;
   field.focus();
-  // Puts the caret into the text. Beside it, an input method would repeat its first character.
-  getSelection()?.modify('move', 'forward', 'documentboundary');
+  // A hidden one can't take it, and what is selected elsewhere stays so.
+  if (document.activeElement !== field) return;
+  restoreCaretAtOffset(field, serializeRichInput(field).length);
 }
 
 /** By then, a menu that was closing has given the focus back to its button, and a field needs it again. */
@@ -12,9 +16,7 @@ export const MENU_CLOSED_MS = 180;
 /** The same on behalf of another screen, unless the user has opened a menu or dialog since, or writes already. */
 export function focusIfFree(field: HTMLElement | null | undefined): void {
   if (document.activeElement === field) return;
-  if (document.activeElement?.closest('[role=dialog], [role=menu]')?.matches('[data-state=open]')) {
-    return;
-  }
+  if (document.activeElement?.closest(OPEN_SURFACES)) return;
   focusAtEnd(field);
 }
 

@@ -5,9 +5,6 @@ import { expect, test } from 'vitest';
 import { showComponents } from '#page/testing/components.ts';
 import { useKeptFocus } from './use-kept-focus.ts';
 
-// Moves the caret, which jsdom doesn't have.
-Selection.prototype.modify = () => {};
-
 function Chat({ children }: { children?: ReactNode }) {
   const area = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);

@@ -3,13 +3,13 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import '#page/foundation/texts/translation.ts';
 import '#page/styles.css';
-import { tokenizeRichText } from '#page/kit/rich-text.ts';
 import {
   getSelectedText,
-  renderRichInput,
   restoreCaretAtOffset,
   serializeRichInput,
-} from './editable-text.ts';
+} from '#page/kit/editable-text.ts';
+import { tokenizeRichText } from '#page/kit/rich-text.ts';
+import { renderRichInput } from './render-rich-input.ts';
 import { RichChatInput } from './rich-chat-input.tsx';
 
 // The page under test in rich-chat-input.browser.test.ts, with everything the field reported.

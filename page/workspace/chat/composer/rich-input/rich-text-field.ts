@@ -1,12 +1,12 @@
-import { type Mentions, tokenizeRichText } from '#page/kit/rich-text.ts';
 import {
   getSelectedText,
-  renderRichInput,
   restoreCaretAtOffset,
   scrollCaretIntoView,
   serializeRichInput,
-} from './editable-text.ts';
+} from '#page/kit/editable-text.ts';
+import { type Mentions, tokenizeRichText } from '#page/kit/rich-text.ts';
 import { InputHistory, type TextAndCaret } from './input-history.ts';
+import { renderRichInput } from './render-rich-input.ts';
 
 /**
  * Keeps an editable element and a plain text in sync. The browser does the editing; the result is
