@@ -22,6 +22,11 @@ export function getSelectedText(field: Element): TextRange | undefined {
   return { start, end };
 }
 
+/** Whether what is typed next replaces everything that is written. */
+export function isAllSelected(text: string, { start, end }: TextRange): boolean {
+  return start < end && (text.slice(0, start) + text.slice(end)).trim() === '';
+}
+
 function textOffsetOf(field: Element, container: Node, offset: number): number {
   const before = document.createRange();
   before.selectNodeContents(field);

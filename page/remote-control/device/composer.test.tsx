@@ -68,6 +68,19 @@ test('a message that was begun before a question came is no answer to it', async
   expect(session.reply).not.toHaveBeenCalled();
 });
 
+test('what is written over all of it after a question came answers it', async () => {
+  const { session, ask, write, compose, send } = await openComposer();
+  await write('Then write');
+  await ask();
+  document.querySelector('textarea')?.select();
+  await compose('start');
+  await write('The');
+  await compose('end');
+  await write('The green one');
+  await send();
+  expect(session.reply).toHaveBeenCalledWith(expect.anything(), 'The green one');
+});
+
 test.each([
   [['once', 'run'], 'Approve once', 'once'],
   [['run'], 'Allow for this task', 'run'],

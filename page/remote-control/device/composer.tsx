@@ -1,5 +1,5 @@
 import { ArrowUp, LoaderCircle, RotateCw } from 'lucide-react';
-import { type SyntheticEvent, useEffect, useState } from 'react';
+import { type SyntheticEvent, useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { isRecord } from '#api/json.ts';
@@ -10,6 +10,7 @@ import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { ScrollBox } from '#page/kit/components/scroll-box.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
+import { isAllSelected } from '#page/kit/editable-text.ts';
 import { useMediaQuery } from '#page/kit/media-query.ts';
 import { useRepeatedSending } from '#page/kit/use-repeated-sending.ts';
 import {
@@ -47,6 +48,7 @@ export function Composer({ session, isOnline }: Props) {
   const [sent, setSent] = useState('');
   const [isSending, setIsSending] = useState(false);
   const [isComposing, setIsComposing] = useState(false);
+  const isAllReplaced = useRef(false);
   const isRepeated = useRepeatedSending();
   // On-screen keyboards have no other key for a new line.
   const hasKeyboard = useMediaQuery('(pointer: fine)');
@@ -76,6 +78,15 @@ export function Composer({ session, isOnline }: Props) {
     }));
   }, [isFree, isAnswerBack, session, setDraft]);
 
+  const beforeInput = ({ currentTarget }: SyntheticEvent<HTMLTextAreaElement>) => {
+    const { value, selectionStart: start, selectionEnd: end } = currentTarget;
+    isAllReplaced.current = isAllSelected(value, { start, end });
+  };
+  const write = (written: string) => {
+    const isBegunNow = !text || isAllReplaced.current;
+    isAllReplaced.current = false;
+    setDraft((now) => ({ text: written, meant: isBegunNow ? asked : now.meant }));
+  };
   const act = async (work: () => Promise<void>) => {
     if (isSending || !isOnline) return;
     setIsSending(true);
@@ -140,10 +151,12 @@ export function Composer({ session, isOnline }: Props) {
           value={text}
           aria-label={placeholder}
           placeholder={placeholder}
-          onChange={({ target }) =>
-            setDraft((now) => ({ text: target.value, meant: now.text ? now.meant : asked }))
-          }
-          onCompositionStart={() => setIsComposing(true)}
+          onBeforeInput={beforeInput}
+          onChange={({ target }) => write(target.value)}
+          onCompositionStart={(event) => {
+            beforeInput(event);
+            setIsComposing(true);
+          }}
           onCompositionEnd={() => setIsComposing(false)}
           onEnter={hasKeyboard ? send : undefined}
           // Phones zoom in on fields with a smaller font.

@@ -22,8 +22,15 @@ export interface ComposerDraft {
   reviewHandoffIds: string[];
   /** Why the text is here again although it was sent. */
   refusal?: string;
-  /** When the text was begun, and the question that was open then. */
-  begun?: { at: number; askId?: string };
+  begun?: Beginning;
+  /** The text when the question came that is open now, or when the last one closed. */
+  whenAsked?: { askId?: string; text: string; begun?: Beginning };
+}
+
+/** When a text was begun, and the question that was open then. */
+interface Beginning {
+  at: number;
+  askId?: string;
 }
 
 const EMPTY: ComposerDraft = { text: '', files: [], reviewHandoffIds: [] };
@@ -42,17 +49,24 @@ export function useDraft(projectId: string): ComposerDraft {
 export function changeDraft(projectId: string, change: Partial<ComposerDraft>): void {
   const before = getDraft(projectId);
   const { refusal, ...draft } = { ...before, ...change };
-  if (!change.begun && isBegunAnew(before.text, draft.text)) {
-    draft.begun = { at: Date.now(), askId: findShownAsk(projectId)?.id };
-  }
+  if (!change.begun) Object.assign(draft, findBeginning(projectId, before, draft.text));
   // An empty field forgets the refusal, which has nothing to do with what is written next.
   drafts.setState({ [projectId]: refusal && draft.text ? { ...draft, refusal } : draft });
 }
 
-/** Also if the user has selected everything and writes over it. */
-function isBegunAnew(before: string, text: string): boolean {
-  if (!before.trim()) return text.trim() !== '';
-  return text !== '' && text[0] !== before[0] && text.at(-1) !== before.at(-1);
+/** Replacing all that is written ends the old text, and begins a new one. */
+function findBeginning(
+  projectId: string,
+  { text: last, begun, whenAsked: known }: ComposerDraft,
+  text: string,
+): Pick<ComposerDraft, 'begun' | 'whenAsked'> {
+  const askId = findShownAsk(projectId)?.id;
+  const whenAsked = known && known.askId === askId ? known : { askId, text: last, begun };
+  // An undo brings it back at once. Typed letter by letter, it is another text.
+  const isBack = text === whenAsked.text && text !== last && text.slice(0, -1) !== last;
+  if (isBack) return { begun: whenAsked.begun, whenAsked };
+  const isBegunNow = !last.trim() && text.trim() !== '';
+  return { begun: isBegunNow ? { at: Date.now(), askId } : begun, whenAsked };
 }
 
 /** What the user is writing answers no question any more: the one for which it was begun is closed. */

@@ -300,15 +300,14 @@ test('a draft that was there when a question came is a follow-up until it is sen
 });
 
 test.each([
-  ['emptied', ['When', '', 'The old one']],
-  ['written over', ['When', 'T', 'The old one']],
-])('a draft that was %s after a question came answers it', async (_, texts) => {
-  const [before = '', ...since] = texts;
-  changeDraft(PROJECT, { text: before });
+  ['emptied and written anew, answers it', ['', 'T', 'Te', 'Tea'], REPLY],
+  ['emptied and brought back by an undo, is a follow-up', ['', 'M', 'Milk', 'Tea'], FOLLOW_UPS],
+])('a draft that was there when a question came, and was then %s', async (_, texts, path) => {
+  changeDraft(PROJECT, { text: 'Tea' });
   await askUser('i1');
-  for (const text of since) changeDraft(PROJECT, { text });
-  await send({}, { text: 'The old one' });
-  expect(sent()).toEqual(['/chat', REPLY]);
+  for (const text of texts) changeDraft(PROJECT, { text });
+  await send({}, { text: 'Tea' });
+  expect(sent()).toEqual(['/chat', path]);
 });
 
 test.each<[string, (stream: OpenStream) => Promise<void>, string, string]>([

@@ -132,6 +132,28 @@ test('pasted text loses its formatting, and pasted files are passed on', async (
   expect(await text()).toBe('new');
 });
 
+test.each<[string, () => Promise<unknown>]>([
+  ['typed', () => type('tea')],
+  ['pasted', () => paste({ 'text/plain': 'tea' })],
+  ['dictated', () => devTools.send('Input.insertText', { text: 'tea' })],
+  [
+    'composed',
+    async () => {
+      const caret = { selectionStart: 1, selectionEnd: 1 };
+      await devTools.send('Input.imeSetComposition', { text: 't', ...caret });
+      await devTools.send('Input.insertText', { text: 'tea' });
+    },
+  ],
+])('a text that is %s over all that was written is another one', async (_, write) => {
+  await type('the');
+  await write();
+  expect(await reported('changes')).not.toContain('');
+  await pressWith('Control', 'a');
+  await write();
+  expect(await text()).toBe('tea');
+  expect(await reported('changes')).toContain('');
+});
+
 test('everything can be undone and redone, including chips and pasted text', async () => {
   await type('see #report ');
   await paste({ 'text/plain': 'pasted' });

@@ -162,7 +162,7 @@ function useForeignEdits(
       else if (inputType === 'historyRedo') field.current?.redo();
       // Dictated, or from a program that writes out abbreviations: the lines would become one.
       else if (inputType === 'insertText' && data?.includes('\n')) field.current?.insert(data);
-      else return;
+      else return field.current?.beforeInput();
       event.preventDefault();
     }
     const edited = element.current;

@@ -1,5 +1,6 @@
 import {
   getSelectedText,
+  isAllSelected,
   restoreCaretAtOffset,
   scrollCaretIntoView,
   serializeRichInput,
@@ -17,10 +18,12 @@ export class RichTextField {
   private text = '';
   private hasBegun = false;
   private isComposing = false;
+  private isAllReplaced = false;
   private mentions: Mentions = new Set();
 
   constructor(
     private readonly element: HTMLElement,
+    /** If another text takes the place of all that was written, the old one ends first: it becomes empty. */
     private readonly onChange: (text: string, caretOffset: number) => void,
   ) {
     renderRichInput(element, '', this.mentions);
@@ -47,6 +50,12 @@ export class RichTextField {
     this.show(value, caret);
   }
 
+  /** Called before the browser changes the field. */
+  beforeInput(): void {
+    const selected = getSelectedText(this.element);
+    if (!this.isComposing) this.isAllReplaced = !!selected && isAllSelected(this.text, selected);
+  }
+
   /** Called after the browser has changed the field. */
   readInput(): void {
     if (this.isComposing) return;
@@ -58,7 +67,7 @@ export class RichTextField {
     // If nothing needs re-rendering, leave the caret alone: only the browser knows which side of a
     // line break it is on.
     this.draw(caret);
-    if (isChanged) this.onChange(text, caret);
+    if (isChanged) this.report(text, caret);
   }
 
   /** Replaces the selection. */
@@ -94,6 +103,7 @@ export class RichTextField {
   }
 
   startComposition(): void {
+    this.beforeInput();
     this.isComposing = true;
   }
 
@@ -106,6 +116,7 @@ export class RichTextField {
 
   private replace(start: number, end: number, inserted: string): void {
     const text = this.text.slice(0, start) + inserted + this.text.slice(end);
+    this.isAllReplaced = isAllSelected(this.text, { start, end });
     this.history.record(this.text, text);
     this.apply({ text, caret: start + inserted.length });
   }
@@ -113,7 +124,13 @@ export class RichTextField {
   private apply(change: TextAndCaret | undefined): void {
     if (!change) return;
     this.show(change.text, change.caret);
-    this.onChange(change.text, change.caret);
+    this.report(change.text, change.caret);
+  }
+
+  private report(text: string, caret: number): void {
+    if (this.isAllReplaced && text) this.onChange('', 0);
+    this.isAllReplaced = false;
+    this.onChange(text, caret);
   }
 
   private show(text: string, caret: number | undefined): void {
