@@ -148,13 +148,13 @@ export class Notes {
     return this.state(scope);
   }
 
-  /** Deletes the notes, and what the user decided about them. */
   /** Those with notes of their own. */
   sessions(): string[] {
     const isOfSession = (note: StoredNote) => note.scope_type === 'project';
     return this.notes.all().flatMap((note) => (isOfSession(note) ? note.scope_id : []));
   }
 
+  /** Deletes the notes, and what the user decided about them. */
   remove(scope: MemoryScope): void {
     this.notes.removeWhere((note) => isOf(note, scope));
     this.conflicts.removeWhere((conflict) => isOf(conflict, scope));
