@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import { configDefaults, defineConfig } from 'vitest/config';
+import { configDefaults, defineConfig, type Plugin } from 'vitest/config';
 import { BaseSequencer, type TestSpecification } from 'vitest/node';
 
 const browserTests = '**/*.browser.test.ts';
@@ -24,7 +24,25 @@ class SharedProcesses extends BaseSequencer {
   }
 }
 
+/** Lets what tests load by its path, such as screens and workers, count as imported by them. */
+const importWhatIsLoaded: Plugin = {
+  name: 'import-what-is-loaded',
+  enforce: 'pre',
+  transform: {
+    filter: { id: { exclude: /node_modules/ } },
+    handler(code) {
+      const loading = /startScreen\('(.+?)'|new URL\('(\.+\/.+?\.m?[jt]s)', import\.meta\.url/g;
+      const imports = Array.from(
+        code.matchAll(loading),
+        ([, screen, file]) => `;() => import('${file ?? `#page/${screen}`}');`,
+      );
+      return imports.length > 0 ? [code, ...imports].join('\n') : null;
+    },
+  },
+};
+
 export default defineConfig({
+  plugins: [importWhatIsLoaded],
   test: {
     exclude: [...configDefaults.exclude, 'e2e/**', 'dist/**'],
     isolate: false,

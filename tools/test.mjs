@@ -3,6 +3,7 @@ import { chown, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { constants, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { chooseTests } from './choose-tests.mjs';
 import { endWithNpm } from './npm-shell.mjs';
 import { findOrdinaryUser } from './ordinary-user.mjs';
 import { openPrivateDesktop } from './private-desktop.mjs';
@@ -12,13 +13,14 @@ import { startProgram } from './start-program.mjs';
 /** @typedef {{ uid?: number, gid?: number, env?: NodeJS.ProcessEnv }} How */
 
 const root = fileURLToPath(new URL('..', import.meta.url));
-const filters = process.argv.slice(2);
+const given = process.argv.slice(2);
 const total = { passed: 0, failed: 0 };
 /** Until everything that the steps say has been printed. */
 let saying = Promise.resolve();
 
 endWithNpm();
 await setUp('tests');
+const { names, importing, notImported } = await chooseTests(root, given);
 
 /** @type {import('./private-desktop.mjs').PrivateDesktop[]} */
 const desktops = [];
@@ -41,9 +43,11 @@ const reports = await mkdtemp(join(tmpdir(), 'quelix-reports-'));
 try {
   desktops.push(await openPrivateDesktop());
   // Whoever names single files wants to know about them alone, and soon.
-  const checked = filters.length === 0 && run('npm run check', ['npm', 'run', '--silent', 'check']);
-  const built = run('npm run build', build);
-  const unitTests = runUnitTests(join(reports, 'unit.json'));
+  const checked = given.length === 0 && run('npm run check', ['npm', 'run', '--silent', 'check']);
+  const hasEndToEndTests = given.length === 0 || names.length > 0;
+  const built = hasEndToEndTests && run('npm run build', build);
+  const unitTests =
+    (hasEndToEndTests || importing.length > 0) && runUnitTests(join(reports, 'unit.json'));
   if (await built) await runEndToEndTests();
   await unitTests;
   await checked;
@@ -54,8 +58,11 @@ try {
 }
 if (stoppedBy) process.exit(128 + constants.signals[stoppedBy]);
 
-if (filters.length > 0 && total.passed + total.failed === 0) {
-  console.log(`No test that can be run matches: ${filters.join(' ')}`);
+for (const source of notImported) {
+  console.log(`No unit test imports ${source}. ARCHITECTURE.md says what else tests it.`);
+}
+if (given.length > 0 && total.passed + total.failed === 0) {
+  if (names.length > 0) console.log(`No test that can be run matches: ${names.join(' ')}`);
   total.failed = 1;
 }
 console.log(`${total.passed} passed, ${total.failed} failed`);
@@ -65,7 +72,7 @@ process.exitCode = total.failed === 0 ? 0 : 1;
 async function runUnitTests(report) {
   const vitest = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run', '--passWithNoTests'];
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
-  await run('Unit tests', [...vitest, ...reporters, ...filters], {}, async () => {
+  await run('Unit tests', [...vitest, ...reporters, ...names, ...importing], {}, async () => {
     const { numPassedTests, numFailedTests } = await readReport(report);
     return { passed: numPassedTests, failed: numFailedTests };
   });
@@ -103,7 +110,7 @@ async function runPlaywright(title, name, choice, how) {
     // Its usual place is among the temporary files, which the private desktop begins without.
     ...(!how && { PLAYWRIGHT_TRANSFORM_CACHE_DIR: join(root, 'node_modules/.cache/playwright') }),
   };
-  const command = [...playwright, ...options, ...choice, ...filters];
+  const command = [...playwright, ...options, ...choice, ...names];
   await run(title, command, { ...how, env }, async () => {
     const { expected, flaky, unexpected } = (await readReport(report)).stats;
     return { passed: expected + flaky, failed: unexpected };
