@@ -191,7 +191,8 @@ test('an extended link stays valid, even after a restart of the service', async 
   const [link, other] = [await createLink('p1'), await createLink('p2')];
   const long = await ask('POST', `/${other.id}/extend`, { extend_seconds: 1e9 }, other.token);
   expect(Date.parse(long.body.expires_at)).toBe(Date.now() + 7 * DAY_MS);
-  await ask('POST', `/${link.id}/extend`, { extend_seconds: 86_400 }, link.token);
+  const byADay = await ask('POST', `/${link.id}/extend`, { extend_seconds: 86_400 }, link.token);
+  expect(Date.parse(byADay.body.expires_at)).toBe(Date.now() + 2 * DAY_MS);
   remoteControl.restart();
   vi.advanceTimersByTime(DAY_MS);
   expect((await ask('GET', `/${link.id}`, undefined, link.token)).status).toBe(200);
