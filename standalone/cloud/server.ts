@@ -18,10 +18,10 @@ import { answerAgents } from './connectors/mcp.ts';
 import { ownServerRoutes } from './connectors/own-servers.ts';
 import { CloudFiles, fileRoutes } from './files.ts';
 import { createHistories, sharedRoutes } from './histories.ts';
+import { modelAndKeyRoutes } from './models-and-keys.ts';
 import { createRemoteControl } from './remote-control/remote-control.ts';
 import { addRemotePage } from './remote-control/remote-page.ts';
 import { RunSteps } from './run-steps.ts';
-import { settingsRoutes } from './settings.ts';
 import { type Frame, openSockets } from './sockets.ts';
 import { spaceRoutes } from './spaces.ts';
 
@@ -133,7 +133,7 @@ export function createCloud(
     }),
     ...histories.routes,
     ...fileRoutes(records, files),
-    ...settingsRoutes(records),
+    ...modelAndKeyRoutes(records),
     ...gatewayRoutes(gateway),
     ...ownServerRoutes(records),
     ...automations.routes,

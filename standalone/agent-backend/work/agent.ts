@@ -1,9 +1,9 @@
 import type { RunChanges } from '../changes/run-changes.ts';
 import type { Asker } from '../runs/run.ts';
-import type { Appearance } from './appearance.ts';
 import type { Conversation } from './conversation.ts';
 import type { Model } from './model/model.ts';
 import type { Permissions } from './permissions.ts';
+import type { ShownWork } from './shown-work.ts';
 import type { Tool } from './tools/tool.ts';
 
 /** An agent with its task. */
@@ -21,7 +21,7 @@ export interface Agent {
   conversation: Conversation;
   /** The session's conversation, which is the agent's own if nobody leads it. */
   lead: Conversation;
-  appearance: Appearance;
+  shownWork: ShownWork;
   permissions: Permissions;
   changes: RunChanges;
   /** Receives the incomplete arguments of a call while the model is writing them. */

@@ -45,12 +45,12 @@ export async function askModel(
   model: Model,
   isNew = false,
 ): Promise<Answer> {
-  const { conversation, tools, instructions, appearance, onCall } = agent;
+  const { conversation, tools, instructions, shownWork, onCall } = agent;
   const { signal } = run;
   await agent.renewTools?.(tools);
   const isCaller = hasCalledTools(model.id);
   const onText = (read: () => string) =>
-    appearance.write(isCaller ? read : () => withoutBegunCall(read()));
+    shownWork.write(isCaller ? read : () => withoutBegunCall(read()));
   const contextWindow = await findContextWindow(model, signal);
   if (conversation.isLong(contextWindow))
     await sumUp(agent, model, signal, conversation.olderHalf(contextWindow));

@@ -1,8 +1,8 @@
 import type { ModelMessage } from 'ai';
 import { countTokens } from '../memory/notes.ts';
-import { Circles } from './circles.ts';
 import type { ContextWindow } from './context-window.ts';
 import type { Entry } from './entry.ts';
+import { Circles } from './going-in-circles.ts';
 import { type Reader, textOf, toMessages } from './messages.ts';
 import type { ToolCall } from './model/model.ts';
 import { Album } from './pictures.ts';

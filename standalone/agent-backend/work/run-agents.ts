@@ -5,7 +5,6 @@ import { MEMORY_PLACES } from '../memory/task-memory.ts';
 import { everybody, type ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
-import { Appearance, TodoList } from './appearance.ts';
 import {
   describeTask,
   instructionsForCoordinator,
@@ -21,6 +20,7 @@ import { changesIn } from './messages.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
+import { ShownWork, TodoList } from './shown-work.ts';
 import { type PlannedTask, Team } from './team.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
 import { lookForNewPrograms } from './tools/office-programs.ts';
@@ -199,7 +199,7 @@ class RunAgents {
       renewTools,
       conversation: lead,
       lead,
-      appearance: new Appearance(run, { id, name, folder, answersUser: true }, () => todos.current),
+      shownWork: new ShownWork(run, { id, name, folder, answersUser: true }, () => todos.current),
       permissions,
       changes,
     });
@@ -236,7 +236,7 @@ class RunAgents {
     const connectors = await run.unlessStopped(place.ownConnectors(run.request));
     const members = () => this.membersWithConnectors(Object.keys(connectors));
     const profile = await this.profile.instructionsOf(name);
-    const appearance = new Appearance(
+    const shownWork = new ShownWork(
       run,
       { id: this.idOf(name), name, folder, answersUser: true },
       () => (team.hasPlan ? '' : null),
@@ -257,11 +257,11 @@ class RunAgents {
       },
       conversation: lead,
       lead,
-      appearance,
+      shownWork,
       permissions,
       changes,
       onCall(tool, json) {
-        appearance.withdraw();
+        shownWork.withdraw();
         void team.showPlan(tool, json);
       },
     });
@@ -310,7 +310,7 @@ class RunAgents {
       renewTools,
       conversation,
       lead: this.lead,
-      appearance: new Appearance(run, { id: this.idOf(name), name, folder }, () => id),
+      shownWork: new ShownWork(run, { id: this.idOf(name), name, folder }, () => id),
       permissions: this.permissions,
       changes: this.changes,
     };

@@ -25,8 +25,8 @@ function agentWith(letters: string[]): Agent {
     if (index === 0) conversation.add({ changed: 'send_letter: to the bank' });
     conversation.add({ result, call });
   }
-  const appearance = { used: () => {} };
-  return { conversation, appearance, task: 'Add up the letters', tools: {} } as unknown as Agent;
+  const shownWork = { used: () => {} };
+  return { conversation, shownWork, task: 'Add up the letters', tools: {} } as unknown as Agent;
 }
 
 async function sumUpWith(agent: Agent, answers: Answer[]): Promise<string[]> {

@@ -27,7 +27,7 @@ const SHORT_TEXT = 4000;
  * nothing to sum up, or if the service refuses to.
  */
 export async function sumUp(
-  { conversation, task, tools, appearance }: Agent,
+  { conversation, task, tools, shownWork }: Agent,
   model: Model,
   signal: AbortSignal,
   older: Entry[] | null,
@@ -45,7 +45,7 @@ export async function sumUp(
     for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
       // Without tools, no call can take the place of the summary.
       const answer = await model.ask({ instructions: INSTRUCTIONS, messages, tools: {}, signal });
-      appearance.used(answer.tokens);
+      shownWork.used(answer.tokens);
       const { text, calls, isCallBroken } = readCallInText(answer, tools);
       const isCall = calls.length > 0 || Boolean(isCallBroken);
       if (text && !isCall) return text;

@@ -5,8 +5,8 @@ import type { Work } from '../runs/conductor.ts';
 import { type Run, Stopped } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
 import { askModel } from './ask-model.ts';
-import { IN_CIRCLES } from './circles.ts';
 import type { Conversation } from './conversation.ts';
+import { IN_CIRCLES } from './going-in-circles.ts';
 import { literalActions, literalAnswer, needsModel } from './literal-actions.ts';
 import { INTERRUPTED } from './messages.ts';
 import { type Model, messageOf, type ToolCall } from './model/model.ts';
@@ -93,8 +93,8 @@ async function workLiterally(run: Run, agent: Agent): Promise<string> {
 
 /** Asks the model and carries out its calls until it answers. */
 async function workWithModel(run: Run, agent: Agent, given: Model): Promise<string> {
-  const { conversation, appearance, tools } = agent;
-  const model = retryingModel(given, run, (notice) => appearance.tell(notice));
+  const { conversation, shownWork, tools } = agent;
+  const model = retryingModel(given, run, (notice) => shownWork.tell(notice));
   const isNew = !hasCalledTools(model.id);
   /** What the model was told about its latest answers, in a row. */
   let told: string[] = [];
@@ -105,11 +105,11 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     await run.mayGoOn();
     const isUnchanged = hasJustFailedToChange(conversation);
     const answer = await askModel(run, agent, model, isNew);
-    appearance.used(answer.tokens);
+    shownWork.used(answer.tokens);
     const fault = findFault(answer, { tools, hasCalledTools: hasCalledTools(model.id), told });
     if (fault) {
-      if (fault.failure) appearance.withdraw();
-      else appearance.keep();
+      if (fault.failure) shownWork.withdraw();
+      else shownWork.keep();
       if (fault.failure && told.length >= MOST_FAULTS) throw fault.failure(model);
       told.push(fault.advice);
       const said = answer.text ? [{ said: answer.message, calls: [], model: model.id }] : [];
@@ -129,7 +129,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     if (calls.length === 0 && isUnchanged && !isToldUnchanged) {
       // Some models say that they have done it.
       isToldUnchanged = true;
-      appearance.keep();
+      shownWork.keep();
       conversation.add(entry, { told: UNCHANGED });
       continue;
     }
@@ -138,8 +138,8 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     await run.mayGoOn();
     if (calls.length === 0) return answer.text;
     const words = answer.text || answer.remark;
-    if (words) appearance.note(words);
-    else appearance.withdraw();
+    if (words) shownWork.note(words);
+    else shownWork.withdraw();
   }
 }
 
@@ -231,7 +231,7 @@ async function carryOut(
   call: ToolCall,
   { hasNews, asked }: { hasNews: boolean; asked?: Asked },
 ): Promise<ToolResult> {
-  const { tools, conversation, appearance, permissions, changes } = agent;
+  const { tools, conversation, shownWork, permissions, changes } = agent;
   if (conversation.circles.isEnoughOf(call)) return IN_CIRCLES;
   try {
     const tool = tools[call.name];
@@ -251,7 +251,7 @@ async function carryOut(
     const use = async () => {
       run.signal.throwIfAborted();
       if (!tool.canBeginAgain) conversation.add({ begun: call.id });
-      return appearance.use(label, (how) => tool.use(input, { ...how, isConfirmed }));
+      return shownWork.use(label, (how) => tool.use(input, { ...how, isConfirmed }));
     };
     // A loading page or a remote server may not react when the run is stopped.
     if (!approval || !changesSomething(approval)) return await run.unlessStopped(use());
@@ -278,7 +278,7 @@ function explainBroken(input: unknown): string {
 /** The user also sees what can't even be tried, such as a change to a passage that isn't there. */
 async function findApproval(
   run: Run,
-  { appearance }: Agent,
+  { shownWork }: Agent,
   tool: Tool,
   input: unknown,
 ): Promise<Approval | null> {
@@ -286,7 +286,7 @@ async function findApproval(
     return (await tool.approval?.(input)) ?? null;
   } catch (error) {
     run.signal.throwIfAborted();
-    await appearance.use(tool.label?.(input), () => Promise.reject(error));
+    await shownWork.use(tool.label?.(input), () => Promise.reject(error));
     throw error;
   }
 }

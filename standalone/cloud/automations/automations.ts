@@ -5,7 +5,7 @@ import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { WEBHOOKS_PATH } from '../access.ts';
 import type { Account } from '../accounts.ts';
-import { ownTable } from '../settings.ts';
+import { ownTable } from '../own-table.ts';
 import type { Frame, SocketService } from '../sockets.ts';
 import { unattended } from '../unattended.ts';
 import { noSlack } from './config-schemas.ts';

@@ -5,7 +5,7 @@ import { nextRun } from '#api/run-times.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { Account } from '../accounts.ts';
-import type { ownTable } from '../settings.ts';
+import type { ownTable } from '../own-table.ts';
 import { CONFIG_SCHEMAS, noSlack } from './config-schemas.ts';
 import type { Executions } from './executions.ts';
 import { findActivationLimit, hasFailedTooOften } from './limits.ts';

@@ -5,7 +5,7 @@ import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { Account } from '../accounts.ts';
-import { ownTable } from '../settings.ts';
+import { ownTable } from '../own-table.ts';
 
 const ENABLED = 1;
 const DISABLED = 2;

@@ -111,7 +111,7 @@ test('a connector whose tools alone are too long for the model stops no task', a
   const conversation = new Conversation(() => {});
   conversation.add({ told: 'What is 2 + 2?', task: 'run' });
   const agent = {
-    ...{ conversation, instructions: 'Be kind', appearance: { write() {} } },
+    ...{ conversation, instructions: 'Be kind', shownWork: { write() {} } },
     tools: { read_file: tool(), ...Object.fromEntries(others) },
   } as unknown as Agent;
   const told: string[] = [];

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { Circles, IN_CIRCLES } from './circles.ts';
 import { Conversation } from './conversation.ts';
+import { Circles, IN_CIRCLES } from './going-in-circles.ts';
 
 type Step = [name: string, input: unknown, result: string];
 

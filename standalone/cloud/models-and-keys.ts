@@ -11,6 +11,7 @@ import type { Records } from '#disk/records.ts';
 import { Refused, type Routes, requiredText } from '../http/routes.ts';
 import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
+import { ownTable } from './own-table.ts';
 
 /** An entry for the list of models, which says that this service has none. */
 const OWN_MODEL: CloudModel = {
@@ -29,7 +30,7 @@ const OWN_MODEL: CloudModel = {
 const FORMER_DEFAULTS = ['gpt-5.5', 'gpt-5.4'];
 
 /** A user's models and keys. */
-export function settingsRoutes(records: Records): Routes<CloudRequests, Account> {
+export function modelAndKeyRoutes(records: Records): Routes<CloudRequests, Account> {
   const providers = ownTable<ModelProvider>(records, 'providers');
   const configs = ownTable<ConfigEntry>(records, 'configs');
   const subAgents = ownTable<RemoteSubAgentProvider>(records, 'sub_agents');
@@ -125,34 +126,6 @@ export function settingsRoutes(records: Records): Routes<CloudRequests, Account>
         404,
         say('This cloud service has no sign-in for {name}', { name: parameters.provider }),
       );
-    },
-  };
-}
-
-/** A table of numbered records that only their owner can access. */
-export function ownTable<Item extends { id: number }>(records: Records, name: string) {
-  const table = records.table<Item & { owner: number }>(name);
-
-  function find(caller: Account, id: string | number): Item & { owner: number } {
-    const item = table.get(id);
-    if (item?.owner !== caller.id) throw new Refused(404, say('Not found'));
-    return item;
-  }
-
-  return {
-    of: (caller: Account): Item[] => table.all().filter((item) => item.owner === caller.id),
-    find: (caller: Account, id: string | number): Item => find(caller, id),
-    add(caller: Account, item: Omit<Item, 'id'>): Item {
-      const id = records.nextId(name);
-      return table.put(id, { ...item, id, owner: caller.id } as Item & { owner: number });
-    },
-    change: (caller: Account, id: string | number, change: Partial<Item>): Item => {
-      const item = find(caller, id);
-      return table.put(item.id, { ...item, ...change, id: item.id, owner: item.owner });
-    },
-    remove(caller: Account, id: string | number): object {
-      table.remove(find(caller, id).id);
-      return {};
     },
   };
 }

@@ -8,7 +8,7 @@ import type { WorkLog } from './work-log.ts';
 const LONGEST_OUTPUT = 4000;
 
 /** Shows the user what an agent is doing. */
-export class Appearance {
+export class ShownWork {
   private tokens = 0;
   /** What the agent is repeating. */
   private repeated = '';

@@ -1,7 +1,7 @@
 import { request } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { type Broker, openBroker } from './broker.ts';
+import { type Broker, openBroker } from './secret-broker.ts';
 import type { ResolvedSecret } from './secrets/index.ts';
 
 let broker: Broker;
