@@ -59,7 +59,9 @@ try {
 if (stoppedBy) process.exit(128 + constants.signals[stoppedBy]);
 
 for (const source of notImported) {
-  console.log(`No unit test imports ${source}. ARCHITECTURE.md says what else tests it.`);
+  console.log(
+    `No unit test imports ${source}. ARCHITECTURE.md names tests of the whole application.`,
+  );
 }
 if (given.length > 0 && total.passed + total.failed === 0) {
   if (names.length > 0) console.log(`No test that can be run matches: ${names.join(' ')}`);
