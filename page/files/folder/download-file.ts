@@ -3,16 +3,20 @@ import { isWebMode } from '#page/foundation/host.tsx';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import type { LoadedFile } from '../preview/loaded-file.ts';
-import { openAddress } from '../preview/open-address.ts';
 
 /** The window gives no address of this computer's own services to the system's browser. */
 function opensBeside(address: string): boolean {
   return isWebMode() || !isLoopbackHost(new URL(address).hostname);
 }
 
+/** The backend only answers requests that come from the page, so the referrer must be sent. */
+function openBeside(address: string): void {
+  window.open(address, '_blank', 'noopener');
+}
+
 /** Opens a served file in the browser, or saves it where the browser can't reach it. */
 export function openServedFile(file: LoadedFile): void {
-  if (opensBeside(file.path)) openAddress(file.path);
+  if (opensBeside(file.path)) openBeside(file.path);
   else void downloadFile(file);
 }
 
@@ -20,7 +24,7 @@ export function openServedFile(file: LoadedFile): void {
 export async function downloadFile({ path, name, preview }: LoadedFile): Promise<void> {
   // It may be too much to hold in memory. The browser saves by itself what it can't show.
   if (preview?.kind === 'blocked' && opensBeside(path)) {
-    openAddress(path);
+    openBeside(path);
     return;
   }
   try {
@@ -29,7 +33,7 @@ export async function downloadFile({ path, name, preview }: LoadedFile): Promise
     saveBlob(await response.blob(), name);
   } catch (error) {
     console.warn('Failed to download a file:', error);
-    if (opensBeside(path)) openAddress(path);
+    if (opensBeside(path)) openBeside(path);
     else toast.error(translate('setting.save-failed'));
   }
 }

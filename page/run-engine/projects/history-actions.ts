@@ -9,9 +9,9 @@ import type { ChatStore } from '../chat/chat-state.ts';
 import { firstTaskOf } from '../chat/transcript/task-records.ts';
 import { activeTaskOf } from './chat-actions.ts';
 import { loadSessionTasks, showOlderTasks } from './load-session-tasks.ts';
-import { navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
 import type { HistoryActions, ProjectStoreApi } from './project-state.ts';
 import { messageOf } from './queue-actions.ts';
+import { navLeadForHistoryProject, navLeadForTask } from './session-status.ts';
 
 /** The next attempt to load what is missing of a session. */
 interface Retry {

@@ -1,11 +1,4 @@
 export { activeTaskOf } from './chat-actions.ts';
-export {
-  type NavLead,
-  type NavLeadKind,
-  navLeadForTask,
-  needsUserAttention,
-  resolveSessionNavLead,
-} from './nav-lead.ts';
 export { unloadTasksAbove } from './old-tasks.ts';
 export {
   getProjectStore,
@@ -15,4 +8,11 @@ export {
   useProjectStore,
 } from './project-store.ts';
 export { localAttachment } from './queue-actions.ts';
+export {
+  type NavLead,
+  type NavLeadKind,
+  navLeadForTask,
+  needsUserAttention,
+  resolveSessionNavLead,
+} from './session-status.ts';
 export { showSpace } from './show-space.ts';

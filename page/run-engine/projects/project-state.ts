@@ -3,8 +3,8 @@ import type { CloudProject } from '#api/cloud.ts';
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ModelSelection } from '../models/model-selection.ts';
 import type { ThinkingEffort } from '../models/thinking-effort.ts';
-import type { NavLead } from './nav-lead.ts';
 import type { ProjectRuntime, QueuedMessage } from './project-types.ts';
+import type { NavLead } from './session-status.ts';
 
 export interface ProjectState {
   /** The session that the workspace shows. */

@@ -10,14 +10,14 @@ import { disposeProjectEventStore } from '../events/index.ts';
 import { forgetFollowUps } from '../follow-up-requests.ts';
 import { projectChatActions } from './chat-actions.ts';
 import { closeProjectStreams } from './close-project-streams.ts';
+import { followChatsForNavLeads, navLeadActions } from './follow-session-status.ts';
 import { historyActions } from './history-actions.ts';
-import { navLeadForHistoryProject } from './nav-lead.ts';
-import { followChatsForNavLeads, navLeadActions } from './nav-lead-sync.ts';
 import { followOtherTabs } from './other-tabs.ts';
 import { projectActions } from './project-actions.ts';
 import { NO_SESSIONS, type ProjectStore, type ProjectStoreApi } from './project-state.ts';
 import { queueActions } from './queue-actions.ts';
 import { forgetRecentChoices } from './save-setting.ts';
+import { navLeadForHistoryProject } from './session-status.ts';
 import { settingActions } from './setting-actions.ts';
 import { createUnopenedSessions } from './unopened-sessions.ts';
 

@@ -1,7 +1,7 @@
 import type { RunRecord } from '#api/backend.ts';
 import { fetchProjectRuns } from '../events/index.ts';
-import { makeNavLead, type NavLead } from './nav-lead.ts';
 import type { ProjectStoreApi } from './project-state.ts';
+import { makeNavLead, type NavLead } from './session-status.ts';
 
 const LOOK_AGAIN_MS = 10_000;
 /** The shorter pause while the backend is still starting. */

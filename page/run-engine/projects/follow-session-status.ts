@@ -1,8 +1,8 @@
 import type { ChatStore } from '../chat/chat-state.ts';
 import type { ChatTask } from '../chat/task/task-types.ts';
 import { activeTaskOf } from './chat-actions.ts';
-import { isSameNavLead, type NavLead, navLeadForTask } from './nav-lead.ts';
 import type { NavLeadActions, ProjectStoreApi } from './project-state.ts';
+import { isSameNavLead, type NavLead, navLeadForTask } from './session-status.ts';
 
 export function navLeadActions({ getState: get, setState: set }: ProjectStoreApi): NavLeadActions {
   function store(leads: [string, NavLead][]): void {

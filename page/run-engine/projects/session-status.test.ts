@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { GroupedHistoryProject } from '#api/cloud.ts';
 import { newTask } from '../chat/task/task.ts';
 import type { ChatMessage, ChatTask, Subtask } from '../chat/task/task-types.ts';
-import { type NavLead, navLeadForHistoryProject, navLeadForTask } from './nav-lead.ts';
+import { type NavLead, navLeadForHistoryProject, navLeadForTask } from './session-status.ts';
 
 const subtask = (status: Subtask['status']): Subtask => ({ id: 's', content: 'Look', status });
 const ask: ChatMessage = {
