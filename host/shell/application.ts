@@ -44,6 +44,15 @@ const RESTART_DELAY_MS = 100;
 /** What starts when the application has ended: nothing, the same version, or a new one. */
 type NextStart = 'nothing' | 'same-version' | InstalledVersion;
 
+/**
+ * - `starting`: opening the first window. If that fails, so does the start.
+ * - `open`: with a window, or opening one again.
+ * - `closing`: the user closes the window.
+ * - `background`: without a window, as long as agents work.
+ * - `ending`: everything stops. Nothing follows.
+ */
+type Phase = 'starting' | 'open' | 'closing' | 'background' | 'ending';
+
 interface ApplicationOptions {
   version: string;
   /** The full path of the browser that shows the window. */
@@ -73,16 +82,14 @@ interface ApplicationOptions {
 export function createApplication(options: ApplicationOptions) {
   const { version, developer, settings, folders, log } = options;
   const windowState = createWindowState(folders.windowState, log.warn);
+  let phase: Phase = 'starting';
+  let stopRunningInBackground = () => {};
   let opening: Promise<void> | null = null;
   let window: AppWindow | null = null;
-  let hasStarted = false;
   let haveServicesStarted = false;
-  let isClosing = false;
   let pageStopped = false;
   /** The user hasn't been told yet why the page was loaded again. */
   let hasPageHung = false;
-  let ending: Promise<void> | null = null;
-  let stopRunningInBackground = () => {};
 
   const problems = createProblems(async (...question) => {
     if (!window) throw new Error('No window is open');
@@ -130,8 +137,10 @@ export function createApplication(options: ApplicationOptions) {
       if (intent !== 'close-window') {
         return void shutDown(intent === 'restart-app' ? 'same-version' : 'nothing');
       }
-      isClosing = true;
-      void window?.close();
+      // It may have crashed since the user wanted to close it.
+      if (!window) return;
+      enter('closing');
+      void window.close();
     },
   });
 
@@ -206,14 +215,25 @@ export function createApplication(options: ApplicationOptions) {
   const pageLost = createCrashReload({
     reload: () => void (window ? window.load() : reopenWindow()),
     askUser() {
-      if (!window) return continueWithoutWindow();
+      if (!window) return enter('background');
       pageStopped = true;
       void window.load(EMPTY_PAGE);
     },
   });
 
-  async function createWindow(): Promise<void> {
+  function enter(next: Phase): void {
+    if (phase === 'ending') return;
+    phase = next;
     stopRunningInBackground();
+    if (next !== 'background') return;
+    stopRunningInBackground = runInBackground({
+      hasUnfinishedRuns: services?.hasUnfinishedRuns,
+      shutDown: () => void shutDown(),
+    });
+  }
+
+  async function createWindow(): Promise<void> {
+    if (phase !== 'starting') enter('open');
     const { operations, needsInstallation, pageSettings, proxy, detours, findLocalFile } =
       await openingServices;
     const start: PageStart = { needsInstallation: await needsInstallation() };
@@ -269,13 +289,13 @@ export function createApplication(options: ApplicationOptions) {
 
   /** Brings the window forward, or opens one. */
   async function showWindow(): Promise<void> {
-    if (ending) return;
+    if (phase === 'ending') return;
     if (window) return window.bringForward();
     opening ??= createWindow()
       .catch((error) => {
         // Without a window, the user couldn't quit the application. A failed start is left to the
         // caller, who explains it first.
-        if (hasStarted && !window && !ending) continueWithoutWindow();
+        if (phase === 'open' && !window) enter('background');
         throw error;
       })
       .finally(() => {
@@ -292,7 +312,7 @@ export function createApplication(options: ApplicationOptions) {
 
   /** True once the application is closing and can no longer take requests. */
   function isLeaving(): boolean {
-    return isClosing || ending !== null;
+    return phase === 'closing' || phase === 'ending';
   }
 
   async function pageOpened(): Promise<void> {
@@ -304,7 +324,7 @@ export function createApplication(options: ApplicationOptions) {
 
   function startServices(): void {
     // If the user has already quit, services started now would be left running.
-    if (haveServicesStarted || ending) return;
+    if (haveServicesStarted || phase === 'ending') return;
     haveServicesStarted = true;
     services?.start();
   }
@@ -312,23 +332,15 @@ export function createApplication(options: ApplicationOptions) {
   function windowClosed(): void {
     const hasCrashed = window?.hasCrashed();
     window = null;
-    isClosing = false;
     appCommands.pageLost();
     void windowState.save();
-    if (ending) return;
+    if (phase === 'ending') return;
     services?.windowClosed();
     if (hasCrashed) {
       log.error('[WINDOW] The browser crashed');
+      if (phase === 'closing') enter('open');
       pageLost();
-    } else continueWithoutWindow();
-  }
-
-  function continueWithoutWindow(): void {
-    stopRunningInBackground();
-    stopRunningInBackground = runInBackground({
-      hasUnfinishedRuns: services?.hasUnfinishedRuns,
-      shutDown: () => void shutDown(),
-    });
+    } else enter('background');
   }
 
   function openOutside(address: string): void {
@@ -382,14 +394,16 @@ export function createApplication(options: ApplicationOptions) {
     await services?.stop();
   }
 
-  function shutDown(next: NextStart = 'nothing'): Promise<void> {
-    ending ??= endEverything()
-      .then(() => options.leave(next))
-      .catch((error) => {
-        log.error(`[WINDOW CLOSE] ${error}`);
-        return options.leave('nothing');
-      });
-    return ending;
+  async function shutDown(next: NextStart = 'nothing'): Promise<void> {
+    if (phase === 'ending') return;
+    enter('ending');
+    try {
+      await endEverything();
+      await options.leave(next);
+    } catch (error) {
+      log.error(`[WINDOW CLOSE] ${error}`);
+      await options.leave('nothing');
+    }
   }
 
   return {
@@ -398,7 +412,7 @@ export function createApplication(options: ApplicationOptions) {
         log.error(`[WINDOW] Could not create ${folders.settings}: ${error.message}`),
       );
       await showWindow();
-      hasStarted = true;
+      if (phase === 'starting') enter('open');
       void checkFolder();
       if (options.failedUpdate) void explainFailedUpdate(options.failedUpdate);
       // They report to the page, so the page has to exist first.
