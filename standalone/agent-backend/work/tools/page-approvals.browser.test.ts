@@ -380,7 +380,7 @@ test('links that act, and buttons of the same name or without one, are asked abo
     'Click "Confirm the order" on {host}?\n\n{site}offers?a=1',
     'Click "Delete" at "Invoice 8, Ann" on {host}?',
     'Click button 2 of 2 at "Invoice 8, Ann" (DeleteIcon) on {host}?',
-    'Click "›" on {host}?',
+    'Click ">" on {host}?',
   ]);
 });
 

@@ -229,9 +229,9 @@ function about(page: string): Pick<Approval, 'title' | 'target'> {
 
 /** The page has chosen the name. It must neither seem to end early nor hide what follows. */
 function inQuotes(name: string): string {
-  // The arrows between the pages of a list are such marks, too.
-  if (/^[‹›«»]{1,2}$/.test(name)) return name;
-  return shortLine(name.replace(/\p{Quotation_Mark}/gu, "'"));
+  // Some marks are also the arrows between the pages of a list.
+  const arrows = name.replace(/[‹«]/g, '<').replace(/[›»]/g, '>');
+  return shortLine(arrows.replace(/\p{Quotation_Mark}/gu, "'"));
 }
 
 function placeOf(page: string): string {

@@ -9,6 +9,7 @@ test.each([
   ['/mail?id=7&action=trash', '', true],
   ['/mail/7', 'Unsubscribe from all', true],
   ['/mail/7', 'Löschen', true],
+  ['/mail/7', '✕ Löschen', true],
   ['/mail/7', '削除する', true],
   ['/mail/7', '删除邮件', true],
   ['/mail/trash', 'Trash', false],
@@ -43,6 +44,6 @@ test.each([
 });
 
 test('only the whole name of a button tells that it searches', () => {
-  const names = ['Search', ' Show  more ', 'Früher', '次のページ', 'Search and pay', 'Next', 'OK'];
+  const names = ['Search', ' Show  more', '› Früher', '次のページ', 'Search and pay', 'Next', 'OK'];
   expect(names.filter(isToLook)).toEqual(names.slice(0, 4));
 });

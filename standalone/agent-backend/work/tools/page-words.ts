@@ -48,7 +48,12 @@ const KEY_TO_CHANGE = /nonce|csrf|xsrf/i;
 const LANGUAGES = ['ar', 'de', 'en', 'es', 'fr', 'it', 'ja', 'ko', 'ru', 'zh-Hans', 'zh-Hant'];
 
 export function isToLook(name: string): boolean {
-  return LOOKING.has(name.trim().replace(/\s+/g, ' ').toLowerCase());
+  return LOOKING.has(withoutSymbols(name).replace(/\s+/g, ' ').toLowerCase());
+}
+
+/** A name such as "› Next page" begins with the symbol that the page shows, and then says what it means. */
+function withoutSymbols(name: string): string {
+  return name.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{M}\p{N}]+$/gu, '');
 }
 
 /** Whether a link says that it does something, instead of leading somewhere. */
@@ -63,7 +68,7 @@ export function saysThatItActs(address: string, name = ''): boolean {
   const isCommand = (value: string) =>
     COMMANDS_IN_ADDRESS.test(value) || /^\s*trash\s*$/i.test(value);
   return (
-    COMMAND.test(name.trim()) ||
+    COMMAND.test(withoutSymbols(name)) ||
     COMMANDS_IN_ADDRESS.test(last) ||
     [...searchParams].some(
       ([key, value]) => KEY_TO_CHANGE.test(key) || (SAYS_WHAT_TO_DO.test(key) && isCommand(value)),
