@@ -23,14 +23,20 @@ interface Props {
   onToggle: () => void;
 }
 
+interface ColumnProps extends Props {
+  /** Otherwise the panel follows the window, whose width changes at once. */
+  isUsersChoice: boolean;
+}
+
 /** The right-hand column, which collapses to a narrow rail. */
-export function SidePanelColumn(props: Props) {
+export function SidePanelColumn({ isUsersChoice, ...props }: ColumnProps) {
   const { mode, isVisible } = props;
   return (
     <div
       id={SESSION_SIDE_PANEL_ID}
       className={joinClassNames(
-        'h-full shrink-0 overflow-hidden transition-[width] duration-200 ease-out',
+        'h-full shrink-0 overflow-hidden',
+        isUsersChoice && 'transition-[width] duration-200 ease-out',
         isVisible ? SIDE_PANEL_WIDTH_CLASS : `${SIDE_PANEL_RAIL_WIDTH_CLASS} rounded-s-[16px]`,
       )}
     >

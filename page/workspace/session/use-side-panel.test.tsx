@@ -33,7 +33,7 @@ test('the panel leaves the chat its room, unless the user wants it', async () =>
 
   expect(await open('a')).toBe(true);
   await resize(961);
-  expect(panel.isVisible).toBe(false);
+  expect(panel).toMatchObject({ isVisible: false, isUsersChoice: false });
   await resize(962);
   expect(panel.isVisible).toBe(true);
   await resize(961);
@@ -44,6 +44,7 @@ test('the panel leaves the chat its room, unless the user wants it', async () =>
   expect(panel.isVisible).toBe(false);
 
   await run(() => panel.onToggle());
+  expect(panel).toMatchObject({ isVisible: true, isUsersChoice: true });
   await resize(900);
   expect(panel.isVisible).toBe(true);
   expect(await open('d')).toBe(true);

@@ -40,5 +40,5 @@ export function useSidePanel(projectId: string | null, isVisibleAtFirst: boolean
   useEffect(() => answerRequest(), [requestId]);
 
   const hide = useRef(() => setChoice(false)).current;
-  return { isVisible, onToggle: toggle, onHide: hide };
+  return { isVisible, isUsersChoice: choice !== null, onToggle: toggle, onHide: hide };
 }
