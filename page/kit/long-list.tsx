@@ -32,13 +32,12 @@ export function LongList<Item>(props: Props<Item>) {
   const rowsInPart = Math.ceil(PART_HEIGHT / rowHeight);
   // Short lists are rendered completely, for screen readers and the Tab key.
   const isShort = items.length + skippedCount <= rowsInPart;
-  // Otherwise a part is drawn around them already, so that nothing in it is lost when the list gets long.
-  if (isShort && !isNewestFirst) return children([...items]);
   // The first part has room for what comes before.
   const missing = isNewestFirst
     ? rowsInPart - 1 - ((items.length - 1) % rowsInPart)
     : skippedCount % rowsInPart;
   const count = Math.ceil((missing + items.length) / rowsInPart);
+  // Also around short lists, so that nothing in them is lost when they get long.
   return Array.from({ length: count }, (_, index) => {
     const start = index * rowsInPart - missing;
     const part = items.slice(Math.max(0, start), start + rowsInPart);

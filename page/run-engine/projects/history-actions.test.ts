@@ -432,7 +432,7 @@ test('of a long session the newest tasks load, and others when they are wanted',
 
   // Once the user is at the end again, these make room, and can still be looked at.
   await loadOlderTasks(PROJECT, ids.slice(20, 40));
-  expect(unloadTasksAbove(PROJECT)).toBe(true);
+  unloadTasksAbove(PROJECT);
   expect(taskIds()).toEqual(['t3', ...ids.slice(-20)]);
   await loadOlderTasks(PROJECT, ['t9']);
   expect(contents('t9')?.at(-1)).toBe('Answer of t9');

@@ -19,19 +19,16 @@ export function unloadOldTasks(projectId: string): void {
   unload(projectId, MOST_KEPT);
 }
 
-/**
- * The same for the session that the user looks at. Call this only while they are at its end. Returns whether
- * there were enough tasks to unload some.
- */
-export function unloadTasksAbove(projectId: string): boolean {
+/** The same for the session that the user looks at, if it is long. Call this only while they are at its end. */
+export function unloadTasksAbove(projectId: string): void {
   const { tasks = {} } = getProjectStore().getActiveChatStore(projectId)?.getState() ?? {};
-  return Object.keys(tasks).length > 2 * TASKS_AT_ONCE && unload(projectId, TASKS_AT_ONCE);
+  if (Object.keys(tasks).length > 2 * TASKS_AT_ONCE) unload(projectId, TASKS_AT_ONCE);
 }
 
 /** Only lists the older tasks from now on. They load again when the user scrolls up. */
-function unload(projectId: string, kept: number): boolean {
+function unload(projectId: string, kept: number): void {
   const chat = getProjectStore().getActiveChatStore(projectId);
-  if (!chat) return false;
+  if (!chat) return;
   const { tasks, activeTaskId, removeTask } = chat.getState();
   const old = Object.entries(tasks)
     .slice(0, -kept)
@@ -40,7 +37,7 @@ function unload(projectId: string, kept: number): boolean {
     const record = getTaskRecord(taskId);
     return record ? [{ record, isStopped: task.durableRunStatus === 'stopped' }] : [];
   });
-  if (listed.length === 0) return false;
+  if (listed.length === 0) return;
   for (const { record } of listed) {
     removeTask(record.taskId);
     forgetJournal(record.taskId);
@@ -48,5 +45,4 @@ function unload(projectId: string, kept: number): boolean {
   chat.setState(({ olderTasks }) => ({
     olderTasks: [...olderTasks, ...listed].sort(oldestFirst),
   }));
-  return true;
 }

@@ -6,6 +6,7 @@ import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { useActiveChat } from '#page/run-engine/projects/index.ts';
 import { useSettledMark } from '../arriving.ts';
 import { ArrivingHistory, useArrivingHistory } from '../chat/messages/list/arriving-history.ts';
+import { scrollChat } from '../chat/messages/list/scroll-aim.ts';
 import { useListScrolling } from '../chat/messages/list/use-list-scrolling.ts';
 import { useSections } from '../chat/messages/list/use-sections.ts';
 import { limitTimelineNodes, TIMELINE_NODE_WINDOW, TimelineReader } from '../run-reader/index.ts';
@@ -97,7 +98,7 @@ function useNodeWindow(container: Props['scrollContainerRef']) {
   useLayoutEffect(() => {
     const area = container.current;
     if (!area || distanceToEnd.current === undefined) return;
-    area.scrollTop = area.scrollHeight - distanceToEnd.current;
+    scrollChat(area, area.scrollHeight - distanceToEnd.current);
     distanceToEnd.current = undefined;
   }, [maxNodes, container]);
   function showOlder() {

@@ -1,4 +1,6 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 'react';
+import { scrollChat } from '../chat/messages/list/scroll-aim.ts';
+import { hasUserScrolled } from '../chat/messages/list/signs-of-reading.ts';
 
 /** Within this distance, the user counts as being at the end. */
 const SCROLL_BOTTOM_SLACK_PX = 48;
@@ -22,13 +24,9 @@ export function useStickToEnd({ container, column, inset }: Scrolled): () => voi
     isUser.current = false;
   }, []);
 
-  /** Where this hook has scrolled to. By the time the browser tells of it, there may be more text. */
-  const ownPlace = useRef<number>(undefined);
   const stick = useCallback(() => {
     const area = container.current;
-    if (!area || !isAtEnd.current) return;
-    area.scrollTop = area.scrollHeight;
-    ownPlace.current = area.scrollTop;
+    if (area && isAtEnd.current) scrollChat(area, area.scrollHeight);
   }, [container]);
 
   const covered = useRef(inset);
@@ -47,7 +45,8 @@ export function useStickToEnd({ container, column, inset }: Scrolled): () => voi
       area.addEventListener(event, () => (isUser.current = true), options);
     }
     const follow = () => {
-      if (area.scrollTop === ownPlace.current) return;
+      // By the time the browser tells of the page's own scrolling, there may be more text.
+      if (!hasUserScrolled(area)) return;
       const distance = area.scrollHeight - area.scrollTop - area.clientHeight;
       // The chat scrolls a new query to the top, which may be the end for the moment.
       isAtEnd.current =

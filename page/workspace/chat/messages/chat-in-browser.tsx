@@ -75,7 +75,7 @@ const chat = {
   openSession(id: string, queries: number) {
     getProjectStore().createProject({ id, name: id, setActive: false });
     for (let index = 0; index < queries; index++)
-      addAnswered(id, `${id}-${index}`, `Query ${index}`);
+      addAnswered(id, `${id}-${index}`, `Query ${index}`, index);
     getProjectStore().setActiveProject(id);
   },
   /** Writes down a session's tasks, as if they had been begun here. */

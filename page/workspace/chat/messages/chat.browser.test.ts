@@ -1,5 +1,5 @@
 import type { Page } from 'puppeteer-core';
-import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { type Screen, startScreen } from '#page/testing/screen.ts';
 import type { TestedChat } from './chat-in-browser.tsx';
 
@@ -16,7 +16,8 @@ beforeEach(async () => {
   page = await screen.open();
 });
 
-const eventually = (check: () => Promise<void>) => vi.waitFor(check);
+/** Slow computers need longer than one second. */
+const eventually = (check: () => Promise<void>) => vi.waitFor(check, 20_000);
 /** The distance of a query from the top of the window, or undefined if it isn't there. */
 const placeOf = (id: string) =>
   page.evaluate(
@@ -181,21 +182,29 @@ test('a task requested by another screen is shown once its session is open', asy
   expect(await page.evaluate(() => chat.isTurnRequested())).toBe(false);
 });
 
-test('older tasks load above what the user reads, which stays in its place', async () => {
-  await page.evaluate(() => chat.openLongSession('long'));
-  await eventually(async () => expect(await placeOf('long-19')).toBeDefined());
-  await historyHasCome();
-  expect(await placeOf('older-199')).toBeUndefined();
+test.each([
+  ['', 1],
+  [' on a slow computer', 10],
+])(
+  'older tasks load above what the user reads, which stays in its place%s',
+  async (_, slowness) => {
+    await page.evaluate(() => chat.openLongSession('long'));
+    await eventually(async () => expect(await placeOf('long-19')).toBeDefined());
+    await historyHasCome();
+    expect(await placeOf('older-199')).toBeUndefined();
+    await page.emulateCPUThrottling(slowness);
+    onTestFinished(() => page.emulateCPUThrottling(null));
 
-  // In one step, because the older tasks come at once.
-  const place = await page.$eval('#scroll-area', (area) => {
-    area.scrollTo(0, 0);
-    return area.querySelector('[data-user-query-anchor]')?.getBoundingClientRect().top;
-  });
-  await eventually(async () => expect(await placeOf('older-199')).toBeDefined());
-  await historyHasCome();
-  expect(await placeOf('long-0')).toBeCloseTo(place ?? 0, -1);
-});
+    // In one step, because the older tasks come at once.
+    const place = await page.$eval('#scroll-area', (area) => {
+      area.scrollTo(0, 0);
+      return area.querySelector('[data-user-query-anchor]')?.getBoundingClientRect().top;
+    });
+    await eventually(async () => expect(await placeOf('older-199')).toBeDefined());
+    await historyHasCome();
+    expect(await placeOf('long-0')).toBeCloseTo(place ?? 0, -1);
+  },
+);
 
 test('a requested task is loaded first, and those around it when the user goes on from there', async () => {
   await page.evaluate(() => chat.openLongSession('long'));
@@ -215,7 +224,7 @@ test('tasks far above make room for new ones, and nothing moves', async () => {
   await page.evaluate(() => chat.keep('long'));
   await page.evaluate(() => chat.ask('new'));
   await eventually(async () => expect(await placeOf('new')).toBeCloseTo(44, -1));
-  await vi.waitFor(async () => expect(await placeOf('long-10')).toBeUndefined(), 5000);
+  await eventually(async () => expect(await placeOf('long-10')).toBeUndefined());
   await scrollingHasEnded();
   expect(await placeOf('new')).toBeCloseTo(44, -1);
   expect(await placeOf('long-44')).toBeDefined();
@@ -248,6 +257,32 @@ test('what an agent said before a question comes into view, unless the user has 
   await eventually(async () => expect(await isShown()).toBe(false));
   await new Promise((resolve) => setTimeout(resolve, 500));
   expect(await isShown()).toBe(false);
+});
+
+test('what is read in a live work log stays in its place when the log gets long', async () => {
+  const place = () =>
+    page.evaluate(() => {
+      const rows = [...document.querySelectorAll('p')];
+      return rows.find((one) => one.textContent === 'Tea 5')?.getBoundingClientRect().top;
+    });
+  await page.evaluate(() => {
+    chat.openSession('shop', 0);
+    chat.ask('first');
+    chat.inquire('first', 39);
+  });
+  await eventually(async () => expect(await place()).toBeDefined());
+  await historyHasCome();
+  await page.evaluate(() => {
+    const row = [...document.querySelectorAll('p')].find((one) => one.textContent === 'Tea 5');
+    row?.scrollIntoView();
+    if (row) getSelection()?.selectAllChildren(row);
+  });
+  const before = await place();
+  await page.evaluate(() => chat.inquire('first', 45));
+  await page.waitForFunction(() => document.body.textContent?.includes('Tea 44'));
+  await scrollingHasEnded();
+  expect(await place()).toBe(before);
+  expect(await page.evaluate(() => getSelection()?.toString())).toBe('Tea 5');
 });
 
 test('an answer that is read while it is written stays in its place when the work ends', async () => {

@@ -1,5 +1,6 @@
 import { type RefObject, useEffect } from 'react';
-import { hasUserScrolled, isSelectingIn, noteOwnScrolling } from '../list/signs-of-reading.ts';
+import { aimAt, nearestPlaceOf, whenStill } from '../list/scroll-aim.ts';
+import { hasUserScrolled, isSelectingIn } from '../list/signs-of-reading.ts';
 
 /** Longer than the fold takes to open in which the question may be. */
 const OPENED_MS = 300;
@@ -7,14 +8,19 @@ const OPENED_MS = 300;
 /** Scrolls the chat just far enough to show what an agent asks, unless the user reads elsewhere. */
 export function useComingIntoView(question: RefObject<HTMLElement | null>, isOpen: boolean): void {
   useEffect(() => {
-    if (!isOpen) return;
+    const card = question.current;
+    const area = card?.closest<HTMLElement>('[data-chat-scroll-area]');
+    if (!isOpen || !card || !area) return;
+    let forget = () => {};
     const timer = setTimeout(() => {
-      const area = question.current?.closest<HTMLElement>('[data-chat-scroll-area]');
-      if (!question.current || !area || isReadingElsewhere(area, question.current)) return;
-      question.current.scrollIntoView({ block: 'nearest' });
-      noteOwnScrolling(area);
+      forget = whenStill(area, () => {
+        if (!isReadingElsewhere(area, card)) aimAt(area, () => nearestPlaceOf(area, card));
+      });
     }, OPENED_MS);
-    return () => clearTimeout(timer);
+    return () => {
+      clearTimeout(timer);
+      forget();
+    };
   }, [question, isOpen]);
 }
 

@@ -1,11 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
 import { unloadTasksAbove } from '#page/run-engine/projects/index.ts';
-import { animateScrollToTurn, findMarked, offsetOf } from './animate-scroll.ts';
-import { isSelectingIn, noteOwnScrolling } from './signs-of-reading.ts';
+import { aimAt, findMarked, isStill, placeOf, whenStill } from './scroll-aim.ts';
+import { isSelectingIn } from './signs-of-reading.ts';
 import type { Section } from './use-sections.ts';
-
-/** By then the chat has scrolled to a new task. */
-const SETTLED_MS = 2000;
 
 interface Kept {
   container: RefObject<HTMLElement | null>;
@@ -19,34 +16,24 @@ interface Kept {
  * top of the chat, and not where room was made below its end.
  */
 export function useKeptPlace({ container, column, projectId, sections }: Kept): void {
-  const firstId = sections[0]?.taskId;
-  const lastId = sections.at(-1)?.taskId;
-  const first = useRef(firstId);
-  /** Where the last section was before tasks above it were unloaded. */
-  const lastPlace = useRef<{ offset: number; inView: number }>(undefined);
+  const taskIds = sections.map(({ taskId }) => taskId).join();
+  const drawnTaskIds = useRef(taskIds);
+  const seen = useRef<Seen>(undefined);
+  // During rendering, everything is still where the user sees it.
+  if (taskIds !== drawnTaskIds.current) seen.current = findSeen(container.current, sections);
 
   useLayoutEffect(() => {
+    drawnTaskIds.current = taskIds;
     const area = container.current;
-    const earlier = findMarked(column.current, 'data-task-id', first.current);
-    const now = findMarked(column.current, 'data-task-id', firstId);
-    const last = findMarked(column.current, 'data-task-id', lastId);
-    const before = lastPlace.current;
-    first.current = firstId;
-    lastPlace.current = undefined;
-    if (!area || !column.current || !now) return;
-    if (before !== undefined && last) {
-      const offset = offsetOf(area, last);
+    if (!area || !column.current || !seen.current) return;
+    const { section, place, distance } = seen.current;
+    const moved = placeOf(area, section) - place;
+    if (moved < 0) {
       const room = Number.parseFloat(column.current.style.minHeight);
-      if (room) column.current.style.minHeight = `${room - before.offset + offset}px`;
-      area.scrollTop = offset - before.inView;
-    } else if (earlier && earlier !== now && area.scrollTop === 0) {
-      const offset = offsetOf(area, now);
-      area.scrollTop = offsetOf(area, earlier) - offset;
-      // The tasks above it only now get their real height.
-      animateScrollToTurn(area, earlier, { offset, duration: 0 });
-    } else return;
-    noteOwnScrolling(area);
-  }, [container, column, firstId, lastId]);
+      if (room) column.current.style.minHeight = `${room + moved}px`;
+    } else if (moved === 0 || area.scrollTop > 0) return;
+    if (isStill(area)) aimAt(area, () => placeOf(area, section, distance));
+  }, [container, column, taskIds]);
 
   useEffect(() => {
     // At the end of the chat, selected text would slide down as soon as the agents' work below it gets shorter.
@@ -58,17 +45,37 @@ export function useKeptPlace({ container, column, projectId, sections }: Kept): 
     return () => document.removeEventListener('selectionchange', keepHeight);
   }, [container, column]);
 
+  const lastId = sections.at(-1)?.taskId;
   useEffect(() => {
-    if (!projectId) return;
-    const timer = setTimeout(() => {
+    const area = container.current;
+    if (!projectId || !area) return;
+    return whenStill(area, () => {
       const last = findMarked(column.current, 'data-task-id', lastId);
-      if (!container.current || !last || !isAtEnd(container.current, last)) return;
-      const offset = offsetOf(container.current, last);
-      const inView = offset - container.current.scrollTop;
-      if (unloadTasksAbove(projectId)) lastPlace.current = { offset, inView };
-    }, SETTLED_MS);
-    return () => clearTimeout(timer);
+      if (last && isAtEnd(area, last)) unloadTasksAbove(projectId);
+    });
   }, [container, column, projectId, lastId]);
+}
+
+/** A task that the user sees. */
+interface Seen {
+  section: Element;
+  /** The scroll position at which it is at the top. */
+  place: number;
+  /** How far from the top it is now. */
+  distance: number;
+}
+
+/** Returns the first one in view that stays in the chat. */
+function findSeen(area: HTMLElement | null, sections: Section[]): Seen | undefined {
+  if (!area) return undefined;
+  const { top } = area.getBoundingClientRect();
+  const kept = new Set<string | undefined>(sections.map(({ taskId }) => taskId));
+  const section = [...area.querySelectorAll<HTMLElement>('[data-task-id]')].find(
+    (one) => kept.has(one.dataset.taskId) && one.getBoundingClientRect().bottom > top,
+  );
+  if (!section) return undefined;
+  const place = placeOf(area, section);
+  return { section, place, distance: place - area.scrollTop };
 }
 
 /** Whether the newest task is in view, and nothing above it is selected. */

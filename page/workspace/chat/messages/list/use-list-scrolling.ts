@@ -5,9 +5,8 @@ import type { ListedTask } from '#page/run-engine/chat/index.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { isSentTask } from '../../sent-task.ts';
 import { writeTaskCardExpanded } from '../task-list/card-expanded.ts';
-import { animateScrollToTurn, findMarked, offsetOf } from './animate-scroll.ts';
+import { aimAt, findMarked, placeOf } from './scroll-aim.ts';
 import { isSelectingIn } from './signs-of-reading.ts';
-import { stayAtEnd } from './stay-at-end.ts';
 
 /** The space left above the newest query. */
 const TURN_OFFSET = 44;
@@ -44,17 +43,16 @@ export function useListScrolling(list: Scrolled): void {
   const { lastTaskId, inset, lastAskedAt = 0, isPlanStarted, olderTasks } = list;
   const isJustAsked = () => Date.now() - lastAskedAt < JUST_ASKED_MS;
   const isMotionReduced = useReducedMotionPreference();
-  const stopScrolling = useRef<() => void>(undefined);
-  const opening = useRef<AbortController>(undefined);
-  useEffect(() => () => stopScrolling.current?.(), []);
+  const opening = useRef<AbortSignal>(undefined);
+  /** Whether the history may still be arriving. */
+  const isOpening = () => opening.current?.aborted === false;
 
-  function scrollTo(element: Element | null | undefined, duration: number, offset = 0) {
-    if (!element || !container.current) return;
+  function scrollTo(element: Element | null | undefined, milliseconds: number, distance = 0) {
+    const area = container.current;
+    if (!element || !area) return;
     onScroll?.();
-    stopScrolling.current?.();
-    opening.current?.abort();
-    const target = { duration: isMotionReduced ? 0 : duration, offset };
-    stopScrolling.current = animateScrollToTurn(container.current, element, target);
+    const duration = isMotionReduced ? 0 : milliseconds;
+    aimAt(area, () => placeOf(area, element, distance), { duration });
   }
 
   // A scroll area that is new itself is only known after the first render.
@@ -64,18 +62,13 @@ export function useListScrolling(list: Scrolled): void {
   // A session was opened.
   // biome-ignore lint/correctness/useExhaustiveDependencies: see above.
   useLayoutEffect(() => {
-    stopScrolling.current?.();
-    if (!projectId || !container.current || !column.current) return;
+    const area = container.current;
+    if (!projectId || !area || !column.current) return;
     column.current.style.removeProperty('min-height');
     // Its answer is read from the start, however fast it comes.
     if (queryCount === 1 && isJustAsked()) return;
-    const current = stayAtEnd(
-      container.current,
-      column.current,
-      () => getProjectStore().historyLoadingProjectIds[projectId] === true,
-    );
-    opening.current = current;
-    return () => current.abort();
+    const isLoading = () => getProjectStore().historyLoadingProjectIds[projectId] === true;
+    opening.current = aimAt(area, () => area.scrollHeight, { isLoading });
   }, [projectId, container, column, isRendered]);
 
   function showLastTurn(): void {
@@ -84,9 +77,9 @@ export function useListScrolling(list: Scrolled): void {
     if (!isSentTask(lastTaskId) && isReading(container.current, turn, inset)) return;
     const target = turn.querySelector('[data-user-query-anchor]') ?? turn;
     // Make room below for the answer.
-    const top = Math.max(0, offsetOf(container.current, target) - TURN_OFFSET);
+    const top = Math.max(0, placeOf(container.current, target, TURN_OFFSET));
     column.current.style.minHeight = `${Math.ceil(top + container.current.clientHeight)}px`;
-    scrollTo(target, 0.8, TURN_OFFSET);
+    scrollTo(target, 800, TURN_OFFSET);
   }
 
   // There is a new query.
@@ -97,8 +90,7 @@ export function useListScrolling(list: Scrolled): void {
     seen.current = { projectId, queryCount, lastQueryId };
     const isNew = queryCount > before.queryCount && lastQueryId !== before.lastQueryId;
     if (before.projectId !== projectId || !isNew) return;
-    const isOpening = opening.current?.signal.aborted === false;
-    if (isOpening && !isJustAsked()) return;
+    if (isOpening() && !isJustAsked()) return;
     const frame = requestAnimationFrame(showLastTurn);
     return () => cancelAnimationFrame(frame);
   }, [projectId, queryCount, lastQueryId]);
@@ -110,7 +102,7 @@ export function useListScrolling(list: Scrolled): void {
     const before = wasPlanStarted.current;
     wasPlanStarted.current = isPlanStarted;
     if (before !== false || !isPlanStarted || column.current?.style.minHeight) return;
-    if (opening.current?.signal.aborted === false) return;
+    if (isOpening()) return;
     const frame = requestAnimationFrame(showLastTurn);
     return () => cancelAnimationFrame(frame);
   }, [isPlanStarted]);
@@ -129,7 +121,7 @@ export function useListScrolling(list: Scrolled): void {
   useEffect(() => {
     if (!isRendered || !turnRequest || turnRequest.projectId !== projectId) return;
     if (isComing(turnRequest.taskId)) return;
-    scrollTo(findMarked(column.current, 'data-task-id', turnRequest.taskId), 0.5);
+    scrollTo(findMarked(column.current, 'data-task-id', turnRequest.taskId), 500);
     getPageTabStore().setScrollToTurnRequest(null);
   }, [turnRequest, projectId, isRendered, olderTasks]);
 
@@ -150,7 +142,7 @@ export function useListScrolling(list: Scrolled): void {
       : column.current;
     const cards = [...(section?.querySelectorAll('[data-task-card]') ?? [])];
     const card = cardTaskId ? cards[0] : cards.at(-1);
-    if (card) scrollTo(card, 0.5);
+    if (card) scrollTo(card, 500);
   }, [cardRequestId, cardProjectId, cardTaskId, projectId, olderTasks]);
 }
 
