@@ -20,7 +20,11 @@ let saying = Promise.resolve();
 
 endWithNpm();
 await setUp('tests');
-const { names, importing, notImported } = await chooseTests(root, given);
+const { names, importing, notImported } = await chooseTests(root, given).catch((error) => {
+  // A source that can't be read.
+  console.error(error.message);
+  process.exit(1);
+});
 
 /** @type {import('./private-desktop.mjs').PrivateDesktop[]} */
 const desktops = [];
