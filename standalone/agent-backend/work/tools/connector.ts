@@ -9,6 +9,7 @@ import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
 import { hasWebPage, titleOf } from '../web-page.ts';
 import { explainConnectorFailure } from './connector-failure.ts';
+import { removeHalfDownload } from './half-download.ts';
 import { userVariables } from './user-shell.ts';
 
 const ANSWER_LIMIT_MS = 60_000;
@@ -177,6 +178,7 @@ export class Connector {
         args: normalizeConnectorArgs(args),
         env: surroundings as Record<string, string>,
       };
+      await removeHalfDownload([command, ...start.args], start.env);
       const { folder } = this;
       if (folder) await mkdir(folder, { recursive: true, mode: 0o700 });
       const given = typeof cwd === 'string' && cwd ? cwd : undefined;
