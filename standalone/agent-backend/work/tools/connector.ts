@@ -78,14 +78,16 @@ export class Connector {
       looking,
       sleep(Math.max(0, patience - waited), null, { ref: false }),
     ]);
-    if (offer || this.latest) return offer ?? this.latest;
+    if (offer) return offer;
     if (this.failure) throw this.failure;
-    return null;
+    return this.latest;
   }
 
   /** Calls the server, which may have been restarted since its tools were listed. A call is never repeated. */
   async call<Answer>(use: (client: Client) => Promise<Answer>): Promise<Answer> {
-    const client = this.isDoubtful || !this.client ? (await this.look()).client : this.client;
+    // One that is still connecting isn't among them.
+    const known = this.isDoubtful ? null : this.latest;
+    const { client } = known ?? (await this.look());
     try {
       return await use(client);
     } catch (error) {
@@ -124,10 +126,15 @@ export class Connector {
     const known = this.client;
     const tools = known && (await listIfKnown(known));
     if (tools) return { client: known, tools };
-    if (this.client === known) this.client = null;
+    if (this.client === known) this.forgetClient();
     known?.close().catch(() => {});
     const client = await this.start(this.server);
     return { client, tools: await listTools(client) };
+  }
+
+  private forgetClient(): void {
+    this.client = null;
+    this.latest = null;
   }
 
   private async start(server: McpServer): Promise<Client> {
@@ -140,9 +147,7 @@ export class Connector {
       this.changes++;
     });
     client.onclose = () => {
-      if (this.client !== client) return;
-      this.client = null;
-      this.latest = null;
+      if (this.client === client) this.forgetClient();
     };
     try {
       const transport = await this.openTransport(server);

@@ -5,6 +5,7 @@ import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { json } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { JSONRPCRequest } from '@modelcontextprotocol/sdk/types.js';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { McpServer } from '#api/backend.ts';
@@ -181,30 +182,14 @@ test('every tool of a careless server can be used', async () => {
   const long = 'x'.repeat(70);
   const names = ['创建', '删除', `${long}1`, `${long}2`, 'find.all'];
   const calls: unknown[] = [];
-  const service = createServer(async (request, response) => {
-    if (request.method !== 'POST') return response.writeHead(405).end();
-    const { id, method, params } = (await json(request)) as JSONRPCRequest;
-    if (id === undefined) return response.writeHead(202).end();
-    const results: Record<string, () => object> = {
-      initialize: () => ({
-        protocolVersion: params?.protocolVersion,
-        capabilities: { tools: {} },
-        serverInfo: { name: 'tea', version: '1' },
-      }),
-      'tools/list': () => ({
-        tools: names.map((name) => ({ name, inputSchema: { anyOf: [{}] }, outputSchema: {} })),
-      }),
-      'tools/call': () => ({ content: [{ type: 'text', text: `${calls.push(params)}` }] }),
-    };
-    const result = results[method]?.();
-    response.writeHead(200, { 'Content-Type': 'application/json' });
-    response.end(JSON.stringify({ jsonrpc: '2.0', id, result }));
+  const server = await serve({
+    'tools/list': () => ({
+      tools: names.map((name) => ({ name, inputSchema: { anyOf: [{}] }, outputSchema: {} })),
+    }),
+    'tools/call': (params) => ({ content: [{ type: 'text', text: `${calls.push(params)}` }] }),
   });
-  const port = await listenOnLoopback(service);
-  onTestFinished(() => void service.close());
   const connectors = new Connectors({}, PATIENT);
   onTestFinished(() => connectors.close());
-  const server = { url: `http://127.0.0.1:${port}` };
   const use = {
     ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
     ...{ isOurs: () => false, tell: expect.unreachable },
@@ -220,14 +205,42 @@ test('every tool of a careless server can be used', async () => {
   expect(calls).toMatchObject(names.map((name) => ({ name, arguments: given })));
 });
 
+test('a server that no longer answers is named, and its tools are left out', async () => {
+  let isWell = true;
+  const server = await serve({
+    'tools/list': async () => {
+      if (!isWell) await sleep(200).then(() => Promise.reject());
+      return { tools: [{ name: 'brew', inputSchema: {} }] };
+    },
+  });
+  const connectors = new Connectors({}, { atFirst: 50, afterFailure: 0 });
+  onTestFinished(() => connectors.close());
+  const told: string[] = [];
+  const find = async () => {
+    const use = {
+      ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
+      ...{ isOurs: () => false, tell: (notice: string) => told.push(notice) },
+    };
+    return Object.keys(await connectors.tools({ tea: server }, use));
+  };
+  await expect.poll(find).toEqual(['tea__brew']);
+  isWell = false;
+  told.length = 0;
+  // It may only be slow.
+  expect(await find()).toEqual(['tea__brew']);
+  await expect.poll(find).toEqual([]);
+  expect(told).toEqual([expect.stringMatching(/^The connector tea doesn't work: .* HTTP 500$/)]);
+});
+
 test('a server that was restarted is used again, and no call is sent twice', async () => {
-  const begin = async (port = 0) => {
+  const begin = async (port = 0, greet = async () => {}) => {
     const sessions = new Set<string>();
     const calls: unknown[] = [];
     const service = createServer(async (request, response) => {
       if (request.method !== 'POST') return response.writeHead(405).end();
       const { id, method, params } = (await json(request)) as JSONRPCRequest;
       const isNew = method === 'initialize';
+      if (isNew) await greet();
       const session = isNew ? randomUUID() : String(request.headers['mcp-session-id']);
       if (isNew) sessions.add(session);
       if (!sessions.has(session)) return response.writeHead(400).end('No valid session');
@@ -269,9 +282,16 @@ test('a server that was restarted is used again, and no call is sent twice', asy
   expect(await brew?.use({}, how)).toBe('Cup 1');
 
   await second.end();
-  const third = await begin(first.port);
+  // Another task calls it while the new connection is being made.
+  let cup: unknown;
+  const third = await begin(first.port, async () => {
+    cup ??= brew?.use({}, how);
+    await sleep(50);
+  });
   onTestFinished(third.end);
-  expect(await (await find()).tea__brew?.use({}, how)).toBe('Cup 1');
+  const { tea__brew: again } = await find();
+  expect(await cup).toBe('Cup 1');
+  expect(await again?.use({}, how)).toBe('Cup 2');
 });
 
 test('a server saves files in a lasting folder of its own, and may add tools', async () => {
@@ -391,6 +411,33 @@ test('failures of servers elsewhere are explained', async () => {
   const command = process.execPath;
   expect(await reasonFor({ command, cwd: '/missing' })).toMatch(/^This folder .* \/missing$/);
 });
+
+/** A server at an address, which answers the given requests. */
+async function serve(answers: Record<string, (params: unknown) => object>): Promise<McpServer> {
+  const results: typeof answers = {
+    initialize: (params) => ({
+      protocolVersion: (params as { protocolVersion: string }).protocolVersion,
+      capabilities: { tools: {} },
+      serverInfo: { name: 'tea', version: '1' },
+    }),
+    ...answers,
+  };
+  const service = createServer(async (request, response) => {
+    if (request.method !== 'POST') return response.writeHead(405).end();
+    const { id, method, params } = (await json(request)) as JSONRPCRequest;
+    if (id === undefined) return response.writeHead(202).end();
+    try {
+      const result = await results[method]?.(params);
+      response.writeHead(200, { 'Content-Type': 'application/json' });
+      response.end(JSON.stringify({ jsonrpc: '2.0', id, result }));
+    } catch {
+      response.writeHead(500).end();
+    }
+  });
+  const port = await listenOnLoopback(service);
+  onTestFinished(() => void service.close());
+  return { url: `http://127.0.0.1:${port}` };
+}
 
 function isRunning(id: number): boolean {
   try {
