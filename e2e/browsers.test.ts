@@ -101,7 +101,7 @@ test('agents are signed in where the user signed in for them, until those cookie
   await window?.goto(`${site.address}sign-in/ann`);
   await expect(async () => {
     await screen.press('Refresh');
-    await expect(quelix.page.getByText('1 Cookies')).toBeVisible({ timeout: 1000 });
+    await expect(quelix.page.getByText('1 Cookie', { exact: true })).toBeVisible({ timeout: 1000 });
   }).toPass();
   await window?.close();
   await screen.expectNotice('Added 1 cookie(s)');
