@@ -374,11 +374,20 @@ test.each([
 
 test.each([
   [{ command: 'node', args: ['tool/server.js'], cwd: '$' }, ['tool/lib/a.js', 'b.js'], ['b.md']],
+  [
+    { command: 'node', args: ['$/tool/server.js'] },
+    ['package.json', 'node_modules/a/index.js', 'tool/package.json'],
+    ['b.js', 'node_modules/a/readme.md', 'other/package.json'],
+  ],
   [{ command: 'python3', args: ['$/tool/server.py'] }, ['tool/server.py', 'tool/a.py'], ['b.py']],
   [{ command: 'uv', args: ['run', '--directory=$/tool', 'a'] }, ['tool/a.toml'], ['b.py']],
   [{ command: 'sh', args: ['-c', 'cd "$/tool" && ./run'] }, ['tool/run'], ['b.py']],
   [{ command: '$/tool/run' }, ['tool/run', 'tool/lib/a.js'], ['tool/a.txt', 'b.js']],
-  [{ command: 'files', args: ['$/tool', '$/data/notes.db'] }, [], ['tool/a.js', 'data/a.js']],
+  [
+    { command: 'files', args: ['$/tool', '$/data/notes.db'] },
+    [],
+    ['tool/a.js', 'data/a.js', 'package.json'],
+  ],
   [{ command: 'a', env: { PYTHONPATH: '$/tool', DATA: '$/data' } }, ['tool/a.py'], ['data/a.py']],
   [{ command: 'node', env: { NODE_OPTIONS: '-r $/tool/a.js' } }, ['tool/a.js'], ['b.js']],
 ])('of the program of %j are %j, but not %j', async (server, parts, others) => {

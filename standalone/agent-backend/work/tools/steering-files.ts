@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import {
@@ -73,6 +73,7 @@ async function maySteerPrograms(place: string, shown: string): Promise<boolean> 
 /** These run the file or the folder that their first argument names. */
 const RUNS_ARGUMENT =
   /^(?:node|deno|bun|tsx|python[\d.]*|uv|uvx|npx|bunx|ruby|perl|php|lua|java|sh|bash|zsh|pwsh|powershell)(?:\.exe|\.cmd)?$/i;
+const USES_NO_NODE = /^(?:python|uvx?\b|ruby|perl|php|lua|java)/i;
 /** What follows is the folder of a program. */
 const BEFORE_FOLDER = /^(?:--(?:directory|project|prefix|cwd|from|dir)|-C|cd)$/;
 const PROGRAM =
@@ -88,9 +89,25 @@ export async function findPrograms(
   const root = await realPlace(folder);
   const found = Object.entries(servers).map(async ([connector, server]) => {
     const places = await Promise.all((await placesRunBy(server)).map(realPlace));
-    return places.filter((place) => isInside(root, place)).map((place) => ({ connector, place }));
+    const inside = places.filter((place) => isInside(root, place));
+    const folders = inside.filter(isFolder);
+    const above = USES_NO_NODE.test(basename(server.command ?? ''))
+      ? []
+      : folders.flatMap((folder) => partsAbove(folder, root));
+    return [...inside, ...above].map((place) => ({ connector, place }));
   });
   return (await Promise.all(found)).flat();
+}
+
+function isFolder(place: string): boolean {
+  return statSync(place, { throwIfNoEntry: false })?.isDirectory() ?? false;
+}
+
+/** Node also looks for settings and packages in the folders above a program. */
+function partsAbove(program: string, root: string): string[] {
+  const names = relative(root, program).split(sep);
+  const above = names.map((_, index) => join(root, ...names.slice(0, index)));
+  return above.flatMap((folder) => [join(folder, 'package.json'), join(folder, 'node_modules')]);
 }
 
 async function placesRunBy({ command, args, cwd, env = {} }: McpServer): Promise<string[]> {
