@@ -16,6 +16,7 @@ import type { Permissions } from './permissions.ts';
 import { Browsers } from './tools/browsers.ts';
 import { commandTools } from './tools/commands.ts';
 import { keyOfServer } from './tools/connector-tool.ts';
+import type { ToolInput } from './tools/definitions.ts';
 import { fileTools } from './tools/files.ts';
 import { askAboutSecrets, inOne } from './tools/handed-secrets.ts';
 import { hiderOf, hideSecrets } from './tools/hide-secrets.ts';
@@ -33,6 +34,7 @@ import { remoteAgentTools } from './tools/remote-agent.ts';
 import { SavedFiles } from './tools/saved-files.ts';
 import { addressesSentIn } from './tools/sent-addresses.ts';
 import { SessionPages } from './tools/session-pages.ts';
+import { sitesInCommand } from './tools/sites-in-command.ts';
 import { skillTools } from './tools/skills.ts';
 import { type ConnectorProgram, findPrograms } from './tools/steering-files.ts';
 import { type Approval, changeTools, createTool, type Tool } from './tools/tool.ts';
@@ -220,7 +222,7 @@ export class Toolbox {
               longTexts,
             }),
             words.user,
-            (input) => addressesSentIn(input),
+            (input) => sitesInCommand((input as ToolInput<'run_command'>).command),
           )),
         ...words.to(
           fileTools({
