@@ -69,6 +69,11 @@ export function namedSecretsIn(text: string): string[] {
   return withoutSignsAround(named).filter((word) => !ORDINARY.test(word));
 }
 
+/** Returns the words in a text that call something secret. */
+export function wordsForSecretsIn(text: string): RegExpExecArray[] {
+  return [...text.matchAll(new RegExp(SECRET, 'giu'))];
+}
+
 /** Whether a field with this name is for a secret. */
 export function isCalledSecret(name: string): boolean {
   return IS_CALLED_SECRET.test(name);

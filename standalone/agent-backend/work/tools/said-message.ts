@@ -1,4 +1,4 @@
-import type { Said } from '../../../secrets/said-secrets.ts';
+import { type Said, wordsForSecretsIn } from '../../../secrets/said-secrets.ts';
 import { splitAtWords } from './whole-words.ts';
 
 const SITE =
@@ -30,6 +30,8 @@ export class SaidMessage {
   private readonly partEnds: number[][];
   /** Those of the question that the message answers. */
   private readonly asked: string[];
+  /** Those for which it asks for a secret. */
+  private readonly askedForSecret: string[];
 
   constructor({ text, question = '' }: Said) {
     this.text = text;
@@ -41,7 +43,9 @@ export class SaidMessage {
     const commas = [...this.sentenceEnds, ...this.placesOf(COMMA).filter(this.isBeforeWords)];
     const all = [...commas, ...this.placesOf(CONJUNCTION).filter(this.isBeforeWords)];
     this.partEnds = [all, commas].map((ends) => ends.sort((one, other) => one - other));
-    this.asked = sitesIn(withSpaces(question).toLowerCase()).map(({ name }) => name);
+    const asking = question ? new SaidMessage({ text: question }) : null;
+    this.asked = asking?.sites ?? [];
+    this.askedForSecret = asking?.sitesOfSecret() ?? [];
   }
 
   /**
@@ -59,8 +63,23 @@ export class SaidMessage {
         end = start + wanted.length;
         const found = (isSecret && this.sitesBeside(start, end)) || this.sitesAround(start, end);
         const around = found.filter((site) => !wanted.includes(site));
-        return around.length > 0 ? around : this.asked;
+        if (around.length > 0) return around;
+        return isSecret ? this.askedForSecret : this.asked;
       });
+  }
+
+  /**
+   * Returns those that stand beside a word such as "password". If they don't belong together, the secret is for none
+   * of them: nobody knows which the user has in mind.
+   */
+  private sitesOfSecret(): string[] {
+    const beside = wordsForSecretsIn(this.lowerCase).flatMap(
+      ({ 0: word, index }) => this.sitesBeside(index, index + word.length) ?? [],
+    );
+    const sites = [...new Set(beside.length > 0 ? beside : this.sites)];
+    const names = sites.map((site) => `.${site.replace(/^www\./, '')}`);
+    const areTogether = names.some((one) => names.every((other) => other.endsWith(one)));
+    return areTogether ? sites : [sites.join(', ')].filter(Boolean);
   }
 
   private sitesAround(start: number, end: number): string[] {

@@ -58,11 +58,19 @@ test('long messages and long texts are searched at once', { timeout: 20_000 }, (
   expect(customer.siteOfSecretIn(orders, 'https://bank.example')).toBeNull();
 });
 
-test('an answer belongs to the site that the question names', () => {
+test.each([
+  ['What is your password for bank.example?', 'bank.example', null],
+  ['I am on tea.example. What is your password for bank.example?', 'bank.example', null],
+  ['What is the password? I am on login.bank.example, of www.bank.example.', 'bank.example', null],
+  // It could be for either.
+  ['What is your password for tea.example and bank.example?', 'tea.example', 'tea.example'],
+])('"%s": an answer is for the site that is asked about', (question, onTea, onBank) => {
   const user = new UserWords([]);
-  user.add({ question: 'What is your password for bank.example?', text: 'tulips' });
-  expect(user.siteOfSecretIn('ann:tulips', 'https://tea.example')).toBe('bank.example');
-  expect(user.siteOfSecretIn('ann:tulips', 'https://bank.example')).toBe(null);
+  user.add({ question, text: 'tulips' });
+  const siteFor = (page: string) => user.siteOfSecretIn('ann:tulips', page);
+  expect(siteFor('https://tea.example')).toContain(onTea);
+  if (onBank) expect(siteFor('https://bank.example')).toContain(onBank);
+  else expect(siteFor('https://bank.example')).toBeNull();
 });
 
 test.each([
