@@ -13,9 +13,12 @@ const NOT_KEPT =
 const MAYBE_QUOTING = /[\r\n\u2028\u2029`]|(?!(?<=[\p{L}\p{N}])['’])\p{Quotation_Mark}/u;
 const BETWEEN_CLAUSES =
   /[,.;:!?،؛؟，。；：！？、]|\s(?:and|but|und|aber|et|mais|y|pero|e|ma|и|но)\s/iu;
-/** Words beside one of these can mean the opposite alone. */
-const DENIES =
-  /(?<!\p{L})(?:not?|never|without|unless|cannot|nicht|kein\p{L}*|nie|niemals|ohne|ne|pas|jamais|sans|nunca|sin|non|mai|senza|не|нет|никогда|без|لا|لم|لن|ليس|بدون)(?!\p{L})|n't|[不没沒别別勿无無]|ない|ません|않|안 |말고/iu;
+/** Words beside one of these can mean something else alone. */
+const CHANGES_MEANING =
+  /(?<!\p{L})(?:not?|never|without|unless|if|whether|ob|falls|wenn|si|если|ли|إذا|هل|cannot|nicht|kein\p{L}*|nie|niemals|ohne|ne|pas|jamais|sans|nunca|sin|non|mai|senza|не|нет|никогда|без|لا|لم|لن|ليس|بدون)(?!\p{L})|n't|[不没沒别別勿无無]|如果|是否|もし|かどうか|만약|ない|ません|않|안 |말고/iu;
+
+const IS_QUESTION = /^\s*[?؟？]/;
+const IN_QUESTION = /^[^.!。！]*[?؟？]/;
 
 interface NoteWriter {
   agent: string;
@@ -86,12 +89,18 @@ function isInOwnWords(note: string, user: UserWords): boolean {
     ({ text: message }) =>
       !MAYBE_QUOTING.test(message.trim()) &&
       hasWords(asSaid(message), said) &&
-      !isDenied(said, asSaid(message)),
+      !meansSomethingElse(said, asSaid(message)),
   );
 }
 
-/** "Never send letters" doesn't say "send letters". */
-function isDenied(words: string, message: string): boolean {
-  const clauses = message.replaceAll(words, '\n').split(BETWEEN_CLAUSES);
-  return clauses.some((clause) => clause.includes('\n') && DENIES.test(clause));
+/** "Never send letters" doesn't say "send letters", nor does "Is it true that I send letters?". */
+function meansSomethingElse(words: string, message: string): boolean {
+  const others = message.split(words);
+  return others.slice(1).some((after, index) => {
+    const before = others[index]?.split(BETWEEN_CLAUSES).at(-1) ?? '';
+    const [clause = ''] = after.split(BETWEEN_CLAUSES);
+    // "I like tea, where is some?" does say "I like tea".
+    const isAsked = before.trim() ? IN_QUESTION.test(after) : IS_QUESTION.test(after);
+    return isAsked || CHANGES_MEANING.test(`${before}\n${clause}`);
+  });
 }
