@@ -233,6 +233,8 @@ export const texts: Translation = {
     'هل تريد حفظ هذه الملاحظة للمهام القادمة في هذه المساحة؟',
   'Keep this note for this session?': 'هل تريد حفظ هذه الملاحظة لهذه الجلسة؟',
   'A yes for the task covers only this command.': 'السماح لهذه المهمة يشمل هذا الأمر فقط.',
+  'A yes for the task covers only this command, even if agents change the files that it runs.':
+    'السماح لهذه المهمة يشمل هذا الأمر فقط، حتى لو غيّر الوكلاء الملفات التي يشغّلها.',
   'A yes for the task covers only this file.': 'السماح لهذه المهمة يشمل هذا الملف فقط.',
   'Let the page on {place} load something from {sites}?':
     'هل تسمح للصفحة على {place} بتحميل محتوى من {sites}؟',

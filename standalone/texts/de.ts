@@ -253,6 +253,8 @@ export const texts = {
   'Keep this note for this session?': 'Diese Notiz für diese Sitzung behalten?',
   'A yes for the task covers only this command.':
     'Ein Ja für diesen Vorgang gilt nur für diesen Befehl.',
+  'A yes for the task covers only this command, even if agents change the files that it runs.':
+    'Ein Ja für diesen Vorgang gilt nur für diesen Befehl, auch wenn Agenten die Dateien ändern, die er ausführt.',
   'A yes for the task covers only this file.':
     'Ein Ja für diesen Vorgang gilt nur für diese Datei.',
   'Let the page on {place} load something from {sites}?':

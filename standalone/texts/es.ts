@@ -247,6 +247,8 @@ export const texts: Translation = {
   'Keep this note for this session?': '¿Guardar esta nota para esta sesión?',
   'A yes for the task covers only this command.':
     'Un sí para la tarea vale solo para este comando.',
+  'A yes for the task covers only this command, even if agents change the files that it runs.':
+    'Un sí para la tarea vale solo para este comando, aunque los agentes cambien los archivos que ejecuta.',
   'A yes for the task covers only this file.': 'Un sí para la tarea vale solo para este archivo.',
   'Let the page on {place} load something from {sites}?':
     '¿Permitir que la página de {place} cargue contenido de {sites}?',

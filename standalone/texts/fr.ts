@@ -250,6 +250,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'Garder cette note pour cette session ?',
   'A yes for the task covers only this command.':
     'Un oui pour la tâche vaut uniquement pour cette commande.',
+  'A yes for the task covers only this command, even if agents change the files that it runs.':
+    'Un oui pour la tâche vaut uniquement pour cette commande, même si les agents modifient les fichiers qu’elle exécute.',
   'A yes for the task covers only this file.':
     'Un oui pour la tâche vaut uniquement pour ce fichier.',
   'Let the page on {place} load something from {sites}?':

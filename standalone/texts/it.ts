@@ -251,6 +251,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'Conservare questa nota per questa sessione?',
   'A yes for the task covers only this command.':
     'Un sì per l’attività vale solo per questo comando.',
+  'A yes for the task covers only this command, even if agents change the files that it runs.':
+    'Un sì per l’attività vale solo per questo comando, anche se gli agenti modificano i file che esegue.',
   'A yes for the task covers only this file.': 'Un sì per l’attività vale solo per questo file.',
   'Let the page on {place} load something from {sites}?':
     'Consentire alla pagina su {place} di caricare contenuti da {sites}?',

@@ -250,6 +250,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'このセッションのためにこのメモを保存しますか？',
   'A yes for the task covers only this command.':
     'この実行での許可は、このコマンドだけが対象です。',
+  'A yes for the task covers only this command, even if agents change the files that it runs.':
+    'この実行での許可は、このコマンドだけが対象です。コマンドが実行するファイルをエージェントが変更しても有効です。',
   'A yes for the task covers only this file.': 'この実行での許可は、このファイルだけが対象です。',
   'Let the page on {place} load something from {sites}?':
     '{place} のページが {sites} から読み込むことを許可しますか？',

@@ -238,6 +238,8 @@ export const texts: Translation = {
     '이 스페이스의 앞으로의 작업을 위해 이 메모를 저장할까요?',
   'Keep this note for this session?': '이 세션을 위해 이 메모를 저장할까요?',
   'A yes for the task covers only this command.': '이번 실행 동안 허용하면 이 명령에만 적용됩니다.',
+  'A yes for the task covers only this command, even if agents change the files that it runs.':
+    '이번 실행 동안 허용하면 이 명령에만 적용되며, 명령이 실행하는 파일을 에이전트가 변경해도 유효합니다.',
   'A yes for the task covers only this file.': '이번 실행 동안 허용하면 이 파일에만 적용됩니다.',
   'Let the page on {place} load something from {sites}?':
     '{place}의 페이지가 {sites}에서 콘텐츠를 불러오도록 허용할까요?',

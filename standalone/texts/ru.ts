@@ -242,6 +242,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'Сохранить эту заметку для этой сессии?',
   'A yes for the task covers only this command.':
     'Разрешение для этого запуска касается только этой команды.',
+  'A yes for the task covers only this command, even if agents change the files that it runs.':
+    'Разрешение для этого запуска касается только этой команды, даже если агенты изменят файлы, которые она выполняет.',
   'A yes for the task covers only this file.':
     'Разрешение для этого запуска касается только этого файла.',
   'Let the page on {place} load something from {sites}?':

@@ -221,6 +221,8 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?': '要保存这条笔记供此 Space 以后的任务使用吗？',
   'Keep this note for this session?': '要保存这条笔记供此会话使用吗？',
   'A yes for the task covers only this command.': '本任务内的允许仅适用于此命令。',
+  'A yes for the task covers only this command, even if agents change the files that it runs.':
+    '本任务内的允许仅适用于此命令，即使智能体更改了它所运行的文件也同样有效。',
   'A yes for the task covers only this file.': '本任务内的允许仅适用于此文件。',
   'Let the page on {place} load something from {sites}?':
     '允许 {place} 上的页面从 {sites} 加载内容吗？',

@@ -223,6 +223,8 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?': '要儲存這則筆記供此 Space 以後的任務使用嗎？',
   'Keep this note for this session?': '要儲存這則筆記供此工作階段使用嗎？',
   'A yes for the task covers only this command.': '對此任務的允許僅適用於此指令。',
+  'A yes for the task covers only this command, even if agents change the files that it runs.':
+    '對此任務的允許僅適用於此指令，即使智能體變更了它所執行的檔案也一樣有效。',
   'A yes for the task covers only this file.': '對此任務的允許僅適用於此檔案。',
   'Let the page on {place} load something from {sites}?':
     '允許 {place} 上的頁面從 {sites} 載入內容嗎？',

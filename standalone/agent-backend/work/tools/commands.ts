@@ -4,12 +4,14 @@ import type { ProgramsOfRun } from '../../programs.ts';
 import { CAREFUL_GIT } from '../../versions/git.ts';
 import type { LongTexts } from './long-text.ts';
 import { onlyLooks } from './looking-commands.ts';
+import { mayRun } from './may-run.ts';
 import { runCommand } from './shell.ts';
 import { shortLine } from './short-line.ts';
 import { createTool, type Tool } from './tool.ts';
 import { userVariables } from './user-shell.ts';
 
 const TIME_LIMIT_S = 600;
+const ANY_SCRIPT = 'any.sh';
 /** What stands below the output, besides the path of the file with all of it. */
 const LONGEST_END = 300;
 
@@ -48,7 +50,11 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           purpose: shortLine(purpose),
           target: folder,
           key: `run ${command}`,
-          covers: say('A yes for the task covers only this command.'),
+          covers: mayRun(command, ANY_SCRIPT)
+            ? say(
+                'A yes for the task covers only this command, even if agents change the files that it runs.',
+              )
+            : say('A yes for the task covers only this command.'),
           command,
           reachesRemote: REMOTE.test(command.replace(/["'\\]/g, '')),
         };
