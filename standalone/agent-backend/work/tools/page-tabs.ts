@@ -11,6 +11,8 @@ import type { LeftTabs, SessionPages } from './session-pages.ts';
 
 const TAKEN_OVER =
   'The user made you wait, and may have used the browser meanwhile. Go on from what is there now.';
+const UNWATCHED =
+  'A tab was closed, because the browser does not tell what its page loads from other sites.';
 const MOST_NOTES = 10;
 
 interface TabUser {
@@ -83,7 +85,8 @@ export class PageTabs {
     if (this.current) return this.current;
     this.noteLoss();
     const { browsers, session } = this.user;
-    return this.enter(await browsers.take(session.left?.used));
+    await this.enter(await browsers.take(session.left?.used));
+    return this.opened();
   }
 
   /** Call this before anything else: the agent goes on in the tabs that the last task has left. */
@@ -176,7 +179,7 @@ export class PageTabs {
     });
   }
 
-  private async enter(tab: Page): Promise<Page> {
+  private async enter(tab: Page): Promise<void> {
     if (!this.page) this.knownPauses = this.user.run.pauses;
     tab.on('dialog', (dialog) => {
       this.answering = this.answer(dialog, tab.url()).finally(() => {
@@ -185,9 +188,20 @@ export class PageTabs {
     });
     this.tabs.push(tab);
     this.page = tab;
-    // Some tabs close again at once.
-    await Promise.all([this.downloads.watch(tab), this.ownPages.watch(tab)]).catch(() => {});
-    return tab;
+    await Promise.all([
+      // Some tabs close again at once.
+      this.downloads.watch(tab).catch(() => {}),
+      this.ownPages.watch(tab).catch(() => this.closeUnwatched(tab)),
+    ]);
+  }
+
+  /** Its page could tell other sites anything. */
+  private async closeUnwatched(tab: Page): Promise<void> {
+    const wasOpen = await tab.close().then(
+      () => true,
+      () => false,
+    );
+    if (wasOpen) this.note(UNWATCHED);
   }
 
   private async answer(dialog: Dialog, address: string): Promise<void> {
