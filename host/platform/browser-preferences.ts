@@ -25,13 +25,13 @@ const QUIET = {
 };
 
 /**
- * Keeps a previewed report from revealing what it shows. Its policy blocks requests, but not the
- * connections that Chromium opens in advance, whose host names could contain text.
+ * Keeps pages that may load nothing from elsewhere from telling others what they show: the names of hosts to
+ * which Chromium connects in advance could contain text.
  */
-const FENCED = {
-  net: { network_prediction_options: 2 },
-  webrtc: { ip_handling_policy: 'disable_non_proxied_udp' },
-};
+const WAITING = { net: { network_prediction_options: 2 } };
+
+/** The same for previewed reports, whose policy blocks requests, but no calls. */
+const FENCED = { webrtc: { ip_handling_policy: 'disable_non_proxied_udp' } };
 
 type Preferences = { [name: string]: Preferences | unknown };
 
@@ -44,12 +44,12 @@ export async function quietWindow(profileFolder: string, mode: FirstPaint['mode'
     browser: { theme: { color_scheme: COLOUR_SCHEMES[mode], color_scheme2: COLOUR_SCHEMES[mode] } },
     extensions: { theme: { system_theme: 0 } },
   };
-  await writePreferences(profileFolder, [SILENT, QUIET, FENCED, colours]);
+  await writePreferences(profileFolder, [SILENT, QUIET, WAITING, FENCED, colours]);
 }
 
 /** For the browsers that show other people's pages. They must not be running. */
 export async function silenceBrowser(profileFolder: string): Promise<void> {
-  await writePreferences(profileFolder, [SILENT]);
+  await writePreferences(profileFolder, [SILENT, WAITING]);
 }
 
 /** A failure isn't worth keeping the browser from starting. */

@@ -48,7 +48,7 @@ test('pages learn the language of the system and store data, whatever its encodi
 
 test('a browser calls nobody but the site that it opens', async () => {
   const called = new Set<string | undefined>();
-  const page = `<textarea autofocus></textarea>
+  const page = `<link rel="preconnect" href="https://tea.example"><textarea autofocus></textarea>
     <form action="/welcome"><input name="email"><input type="password"><button></form>`;
   const proxy = createServer(({ headers, url }, response) => {
     called.add(headers.host);

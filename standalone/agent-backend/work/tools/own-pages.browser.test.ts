@@ -1,6 +1,8 @@
+import { createSocket } from 'node:dgram';
+import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
 import type { Browser } from 'puppeteer-core';
-import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { Ask } from '#api/run-stream.ts';
 import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
@@ -12,6 +14,7 @@ import { Browsers } from './browsers.ts';
 import { LongTexts } from './long-text.ts';
 import { MadeFiles } from './made-files.ts';
 import { OutsideWords } from './outside-words.ts';
+import { OwnPages } from './own-pages.ts';
 import { pageTools } from './pages.ts';
 import { SessionPages } from './session-pages.ts';
 import { UserWords } from './user-words.ts';
@@ -24,6 +27,8 @@ let site: string;
 let stranger: string;
 /** What the stranger has been asked for. */
 let told: string[];
+/** Where the stranger takes calls. */
+const calls = createSocket('udp4', () => told.push('call'));
 let connections: Browsers[] = [];
 
 beforeAll(async () => {
@@ -36,10 +41,18 @@ beforeAll(async () => {
     told.push(url);
     socket.destroy();
   });
+  calls.bind(0, '127.0.0.1');
+  await once(calls, 'listening');
   const own = createServer(({ url = '' }, response) => {
     const at = (name: string) => `${stranger}${name}?key=tulips`;
     const send = (name: string) =>
       `fetch('${at(name)}').catch(() => {}); new WebSocket('${at(`${name}-socket`)}'.replace('http', 'ws'));`;
+    const call = `<script>{
+      const iceServers = [{ urls: 'stun:127.0.0.1:${calls.address().port}' }];
+      const connection = new RTCPeerConnection({ iceServers });
+      connection.createDataChannel('');
+      connection.setLocalDescription();
+    }</script>`;
     const pages: Record<string, string> = {
       '/': `<title>Shop</title><img src="${at('picture')}"><script src="${at('script')}"></script>
         <link rel=stylesheet href="${at('style')}"><iframe src="${at('frame')}"></iframe>
@@ -47,14 +60,18 @@ beforeAll(async () => {
           new WebSocket('${at('inner-socket').replace('http', 'ws')}')</script>"></iframe>
         <script>${send('page')} new Worker('/worker.js'); new SharedWorker('/worker.js');
           navigator.serviceWorker.register('/worker.js').catch(() => {});
-          navigator.sendBeacon('${at('beacon')}')</script>`,
+          navigator.serviceWorker.ready.then(({ active }) => active.postMessage(''));
+          navigator.sendBeacon('${at('beacon')}')</script>
+        ${call}<iframe src="${site.replace('127.0.0.1', 'localhost')}call"></iframe>`,
+      '/call': call,
       '/leave': `<script>location = '${at('leave')}'</script>`,
       '/links': `<title>Links</title><a href="${at('link')}">More</a>`,
       '/more': `<img src="${at('picture')}"><img src="${at('new').replace('stranger', 'other')}">`,
       '/tabs': `<title>Tabs</title><a target=_blank href="/">Shop</a>
         <p role=tab onclick="window.open('${at('opened')}')">Address</p>
         <p role=tab onclick="window.open().document.write('<img src=${at('written')}>')">Text</p>`,
-      '/worker.js': `${send('worker')} onfetch = (event) => event.respondWith(fetch(event.request))`,
+      '/worker.js': `${send('worker')} onmessage = () => fetch('${at('message')}');
+        onfetch = (event) => event.respondWith(fetch(event.request))`,
     };
     if (url === '/moved') return response.writeHead(302, { Location: at('moved') }).end();
     response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html');
@@ -69,6 +86,7 @@ beforeAll(async () => {
 });
 afterAll(async () => {
   await browser?.close();
+  calls.close();
   for (const server of servers) {
     server.close();
     server.closeAllConnections();
@@ -163,6 +181,13 @@ test('a refusal holds for the sites that were named, and for no others', async (
   expect(told).toEqual([]);
 });
 
+test('no page is opened if the browser does not tell what it loads', async () => {
+  vi.spyOn(OwnPages.prototype, 'watch').mockRejectedValueOnce(new Error('Not supported'));
+  const opening = browse('auto_reviewer', 'approved').act('open_page', { url: site });
+  await expect(opening).rejects.toThrow('A tab was closed');
+  expect(told).toEqual([]);
+});
+
 test('a link that an agent may have written is asked about, but nothing with full access', async () => {
   const refusing = browse('auto_reviewer', 'rejected');
   const page = await refusing.act('open_page', { url: `${site}links` });
@@ -172,7 +197,9 @@ test('a link that an agent may have written is asked about, but nothing with ful
 
   const free = browse('full_access', 'rejected');
   await free.act('open_page', { url: site });
-  await expect.poll(() => told).toContain('/page-socket?key=tulips');
+  for (const one of ['/page-socket?key=tulips', 'call']) {
+    await expect.poll(() => told).toContain(one);
+  }
   expect(free.asked).toEqual([]);
 });
 
@@ -180,7 +207,9 @@ test('a service worker that is already there loads nothing for the page', async 
   await browse('full_access', 'rejected').act('open_page', { url: site });
   const [open] = (await browser.pages()).slice(-1);
   await open?.evaluate(async () => void (await navigator.serviceWorker.ready));
+  await expect.poll(() => told, { timeout: 10_000 }).toContain('/message?key=tulips');
   told = [];
   await browse('auto_reviewer', 'rejected').act('open_page', { url: site });
-  expect(told).toEqual([]);
+  // The other tabs go on calling.
+  expect(told.filter((one) => one !== 'call')).toEqual([]);
 });

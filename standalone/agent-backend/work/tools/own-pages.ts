@@ -40,7 +40,7 @@ interface Watched {
   mainFrame: string;
   /** The page that it shows or is about to show. */
   page: string;
-  /** Limits the sockets of its next pages. */
+  /** Limits the connections of its next pages. */
   script?: string;
 }
 
@@ -85,7 +85,6 @@ export class OwnPages {
   /** Tabs that pages open are watched before they load anything. */
   private async watchOpened(browser: Browser): Promise<void> {
     if (this.browsers.has(browser)) return;
-    this.browsers.add(browser);
     const session = await browser.target().createCDPSession();
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const { targetId, openerId = '' } = targetInfo;
@@ -114,6 +113,7 @@ export class OwnPages {
       flatten: true,
       filter: [{ type: 'page' }],
     });
+    this.browsers.add(browser);
   }
 
   private async decideForBrowser(session: CDPSession, paused: Paused): Promise<void> {
@@ -128,7 +128,7 @@ export class OwnPages {
     return session.send('Fetch.continueRequest', { requestId });
   }
 
-  private start(session: CDPSession, mainFrame: string, page: string): Promise<unknown> {
+  private async start(session: CDPSession, mainFrame: string, page: string): Promise<void> {
     const watched: Watched = { session, mainFrame, page };
     this.watched.set(mainFrame, watched);
     session.on('Fetch.requestPaused', (paused) => {
@@ -142,15 +142,20 @@ export class OwnPages {
         this.heldBack.set(blockedURL, watched.page);
       }
     });
-    return Promise.all([
-      session.send('Fetch.enable', { patterns: patternsFor(page) }),
-      session.send('Network.enable'),
-      // Nobody is told what these load, nor what they answer to the page.
-      session.send('Network.setBypassServiceWorker', { bypass: true }),
-      session.send('Page.enable'),
-      session.send('Audits.enable'),
-      this.limitSockets(watched),
-    ]);
+    try {
+      await Promise.all([
+        session.send('Fetch.enable', { patterns: patternsFor(page) }),
+        session.send('Network.enable'),
+        // Nobody is told what these load, nor what they answer to the page.
+        session.send('Network.setBypassServiceWorker', { bypass: true }),
+        session.send('Page.enable'),
+        session.send('Audits.enable'),
+        this.limitConnections(watched),
+      ]);
+    } catch (error) {
+      this.watched.delete(mainFrame);
+      throw error;
+    }
   }
 
   /** Call this before the agent opens an address that it may open. */
@@ -177,7 +182,7 @@ export class OwnPages {
       return { sites, isAllowed: false };
     }
     for (const host of hosts) this.allowed.add(host);
-    await Promise.allSettled([...this.watched.values()].map((one) => this.limitSockets(one)));
+    await Promise.allSettled([...this.watched.values()].map((one) => this.limitConnections(one)));
     return { sites, isAllowed: true };
   }
 
@@ -194,6 +199,11 @@ export class OwnPages {
     const isRedirect = status !== undefined && status >= 300 && status < 400;
     if (!isRedirect) this.opening.delete(requestId);
     if (!status || isRedirect) return session.send('Fetch.continueRequest', { requestId });
+    if (paused.resourceType === 'Document' && isOwn(request.url)) {
+      // The page could tell them what to load.
+      const earlier = { origin: new URL(request.url).origin, storageTypes: 'service_workers' };
+      await watched.session.send('Storage.clearDataForOrigin', earlier);
+    }
     if (paused.frameId === watched.mainFrame && paused.resourceType === 'Document') {
       watched.page = request.url;
       await watched.session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
@@ -203,14 +213,11 @@ export class OwnPages {
     await session.send('Fetch.continueRequest', { requestId });
   }
 
-  /** This can't be done any more when the page comes. */
-  private async limitSockets(watched: Watched): Promise<void> {
+  /** This can't be done any more when the page comes. Frames with processes of their own are left out. */
+  private async limitConnections(watched: Watched): Promise<void> {
     const { session, script } = watched;
-    const policy = `connect-src 'self' http: https: data: blob: ${this.sources(['ws:', 'wss:'])}`;
-    const given = [policy, addressesOfThisComputer()].map((one) => JSON.stringify(one));
     const added = await session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: `(${limitPage})(${given})`,
-      worldName: 'limits',
+      source: this.limits(),
     });
     watched.script = added.identifier;
     if (script) {
@@ -231,12 +238,26 @@ export class OwnPages {
     if (isNear) return session.send('Fetch.continueRequest', { requestId });
     // The browser has already read the headers of a document, unless the whole answer is replaced.
     const { body, base64Encoded } = await session.send('Fetch.getResponseBody', { requestId });
+    const isHtml = given.some((one) =>
+      /^content-type: text\/html/i.test(`${one.name}: ${one.value}`),
+    );
+    // The text may be in any encoding that has these letters.
+    const text = Buffer.from(body, base64Encoded ? 'base64' : 'utf8').toString('latin1');
+    const limit = (start: string) => `${start}<script>${this.limits()}</script>`;
+    const limited = isHtml ? text.replace(/^[^<\w]*(?:<!doctype[^>]*>)?/i, limit) : text;
     await session.send('Fetch.fulfillRequest', {
       requestId,
       responseCode,
       responseHeaders: responseHeaders.filter(({ name }) => !OF_BODY.test(name)),
-      body: base64Encoded ? body : Buffer.from(body).toString('base64'),
+      body: Buffer.from(limited, 'latin1').toString('base64'),
     });
+  }
+
+  /** Returns a script that limits the connections of the page in which it runs. */
+  private limits(): string {
+    const policy = `connect-src 'self' http: https: data: blob: ${this.sources(['ws:', 'wss:'])}`;
+    const given = [policy, addressesOfThisComputer()].map((one) => JSON.stringify(one));
+    return `(${limitPage})(${given})`;
   }
 
   private sources(schemes: string[]): string {
@@ -262,10 +283,16 @@ function patternsFor(page: string): Protocol.Fetch.RequestPattern[] {
 
 /** Runs in the page, before its own scripts. */
 function limitPage(policy: string, own: string[]): void {
-  // Frames without an address of their own belong to the page around them.
-  const around = [...location.ancestorOrigins].find((origin) => origin !== 'null');
-  const hostname = location.hostname || (around ? new URL(around).hostname : '');
+  // Pages without an address of their own belong to the one that opened them, or that is around them.
+  const site = [location.origin, origin, ...location.ancestorOrigins].find((one) =>
+    /^https?:/.test(one),
+  );
+  const hostname = site ? new URL(site).hostname : 'localhost';
   if (!/(^|\.)localhost$|^127\.|^0\.0\.0\.0$/.test(hostname) && !own.includes(hostname)) return;
+  // The browser tells nobody about these connections.
+  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection', 'WebTransport']) {
+    Reflect.deleteProperty(globalThis, name);
+  }
   function limit(): boolean {
     const root = document.documentElement;
     if (!root) return false;
