@@ -1,6 +1,6 @@
 import type { Archive } from './archive.ts';
 import { collectFormulas, columnNumber } from './formulas.ts';
-import { createNumberWriter, type NumberLook } from './numbers.ts';
+import { createNumberWriter, type NumberLook } from './number-formats.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
 /** Stands for cells, rows and texts that were left out. */

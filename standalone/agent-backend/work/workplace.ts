@@ -4,7 +4,7 @@ import type { RunChanges } from '../changes/run-changes.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { OutsideServices } from '../outside-services.ts';
 import type { ProfileAtWork } from '../profiles/profile-at-work.ts';
-import type { ProgramsOfRun } from '../programs.ts';
+import type { ProgramsOfRun } from '../running-programs.ts';
 import type { UserMessage } from '../runs/run-store.ts';
 import type { ChangedVersions } from '../versions/run-versions.ts';
 import type { SubscriptionAccess } from './model/subscription-model.ts';

@@ -1,6 +1,6 @@
 import { delimiter } from 'node:path';
 import { say } from '../../../texts/index.ts';
-import type { ProgramsOfRun } from '../../programs.ts';
+import type { ProgramsOfRun } from '../../running-programs.ts';
 import { CAREFUL_GIT } from '../../versions/git.ts';
 import type { LongTexts } from './long-text.ts';
 import { onlyLooks } from './looking-commands.ts';

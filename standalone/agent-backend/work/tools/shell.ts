@@ -3,7 +3,7 @@ import { stripVTControlCharacters } from 'node:util';
 import { decodeText } from '#api/decode-text.ts';
 import { say } from '../../../texts/index.ts';
 import { endGroup } from '../../process-group.ts';
-import type { ProgramsOfRun } from '../../programs.ts';
+import type { ProgramsOfRun } from '../../running-programs.ts';
 import { asOneLine } from './one-line.ts';
 import { isWindows, SHELL } from './user-shell.ts';
 

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
-import { Programs } from './programs.ts';
+import { Programs } from './running-programs.ts';
 import { LongTexts } from './work/tools/long-text.ts';
 import { Connectors } from './work/tools/mcp-tools.ts';
 import { runCommand } from './work/tools/shell.ts';
