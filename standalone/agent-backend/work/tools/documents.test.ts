@@ -308,12 +308,12 @@ test('a sheet has its own row numbers, and each formula once', async () => {
   });
   expect((await textOf('bill.xlsx', bytes))?.split('\n')).toEqual([
     '--- Sheet Bill',
-    'row 2\t2\t4 (=A2*$A$9&"A2", and so on to row 4)',
-    'row 3\t3\t6\t9 (=B3*$A$9&"A2")',
-    'row 4\t5\t10',
-    'row 6\t\t20 (=SUM(B2:B4))',
-    'row 7\t1 (=SUM(D:$E), and so on to column B)\t2',
-    'row 8\t3 (=SUM(T[Q1],5:5), and so on to row 9)',
-    'row 9\t4',
+    'row2\t2\t4 (=A2*$A$9&"A2", and so on to row 4)',
+    'row3\t3\t6\t9 (=B3*$A$9&"A2")',
+    'row4\t5\t10',
+    'row6\t\t20 (=SUM(B2:B4))',
+    'row7\t1 (=SUM(D:$E), and so on to column B)\t2',
+    'row8\t3 (=SUM(T[Q1],5:5), and so on to row 9)',
+    'row9\t4',
   ]);
 });

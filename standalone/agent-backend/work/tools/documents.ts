@@ -92,9 +92,12 @@ function linesOf(part: SlidePart): string[] {
   }
 }
 
-/** Whoever changes a sheet needs its own numbers. Rows without any text are left out. */
+/**
+ * Whoever changes a sheet needs its own numbers, here without a space, which would cost models a token in each row.
+ * Rows without any text are left out.
+ */
 function withNumber({ number, cells }: Sheet['rows'][number]): string[] {
-  return number !== undefined && cells.some(Boolean) ? [withTabs([`row ${number}`, ...cells])] : [];
+  return number !== undefined && cells.some(Boolean) ? [withTabs([`row${number}`, ...cells])] : [];
 }
 
 function withTabs(cells: string[]): string {

@@ -578,7 +578,7 @@ test('long texts are read in parts, pictures as pictures, and office documents a
     }),
   );
   expect(await use('read_file', { path: 'prices.xlsx' })).toBe(
-    '1\t--- Sheet Prices\n2\trow 1\tGreen tea & milk\t\t12.5\t2024-01-01\n3\trow 3\t\t\t=C1*2\n4\t--- Sheet Stock',
+    '1\t--- Sheet Prices\n2\trow1\tGreen tea & milk\t\t12.5\t2024-01-01\n3\trow3\t\t\t=C1*2\n4\t--- Sheet Stock',
   );
   const text = (words: string) =>
     `<p:txBody><a:p><a:r><a:t>${words}</a:t></a:r><a:r><a:t> time</a:t></a:r></a:p></p:txBody>`;
