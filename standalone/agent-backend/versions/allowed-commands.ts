@@ -20,7 +20,7 @@ const ANY: [number, number] = [0, Number.POSITIVE_INFINITY];
 const REMOTE = /^\w[\w.-]*$/;
 const LOG_FLAGS =
   '-<number> --oneline --graph --decorate --all --stat --shortstat --name-only --name-status -p --patch --merges --no-merges --reverse';
-const LOG_VALUES = '-n --max-count --since --until --author --grep --format -S -L';
+const LOG_VALUES = '-n --max-count --since --until --author --grep --date --format --pretty -S -L';
 /** Their values may follow at once, as in "-n5". */
 const WITH_VALUE = /^(-[nSL])(.+)$/s;
 
@@ -37,7 +37,13 @@ const FORMS: Form[] = [
     names: ANY,
   },
   { command: 'log', kind: 'read', flags: `${LOG_FLAGS} --follow`, values: LOG_VALUES, names: ANY },
-  { command: 'show', kind: 'read', flags: LOG_FLAGS, values: '--format', names: ANY },
+  {
+    command: 'show',
+    kind: 'read',
+    flags: LOG_FLAGS,
+    values: '--date --format --pretty',
+    names: ANY,
+  },
   {
     command: 'diff',
     kind: 'read',

@@ -57,6 +57,8 @@ const SETTINGS = [
   'push.gpgSign=false',
   'log.showSignature=false',
   'submodule.recurse=false',
+  // Otherwise Git would look into them with their own settings, even into some that are long gone.
+  'diff.submodule=short',
   'fetch.recurseSubmodules=false',
   'push.recurseSubmodules=no',
   'gc.auto=0',

@@ -53,12 +53,12 @@ const UNFINISHED = [
 ];
 /** The only filter that is known to be safe. It just stores large files elsewhere. */
 const LARGE_FILE_FILTER = /^git-lfs (clean|smudge|filter-process)( --skip)?( -- %f| %f)?$/;
-const FILTER = /^filter\..*\.(clean|smudge|process)$/;
+const FILTER = /^filter\..*\.(clean|smudge|process)$/s;
 /** Programs that this filter starts in turn. */
 const LARGE_FILE_PROGRAM = /^lfs\.(extension|customtransfer)\./;
 /** Repository settings that name programs, or that change what harmless commands do. */
 const FAR_REACHING =
-  /^(core\.(sshcommand|gitproxy|askpass|alternaterefscommand)|credential\.(.*\.)?helper|diff\.external|diff\..*\.(command|textconv)|merge\..*\.driver|branch\..*\.mergeoptions|gpg\.(.*\.)?program|remote\..*\.(push|mirror|vcs|receivepack|uploadpack))$/;
+  /^(core\.(sshcommand|gitproxy|askpass|alternaterefscommand)|credential\.(.*\.)?helper|diff\.external|diff\..*\.(command|textconv)|merge\..*\.driver|branch\..*\.mergeoptions|gpg\.(.*\.)?program|remote\..*\.(push|mirror|vcs|receivepack|uploadpack))$/s;
 /** Large files that a command can recreate. */
 const NEVER_VERSIONED = ['node_modules/', '__pycache__/', 'venv/', '.DS_Store', 'Thumbs.db'];
 const EXCLUDED = `${NEVER_VERSIONED.join('\n')}\n`;

@@ -17,6 +17,7 @@ beforeAll(async () => {
   await symlink('notes', join(folder, 'papers'));
   await symlink('/etc', join(folder, 'shared', 'system'));
   await symlink('/etc/passwd', join(folder, 'shared', "it's"));
+  await symlink('/etc/passwd', join(folder, 'shared', 'x 2>&1'));
   await symlink('..', join(folder, 'notes', 'up'));
   await mkdir(join(folder, '*'));
   await mkdir(join(folder, 'odd'));
@@ -40,13 +41,17 @@ test.each([
   ['ls || rm notes.txt', false],
   ['ls & rm notes.txt', false],
   ['cat notes.txt 2>notes', false],
-  ["echo 'a;b' 'c;rm' notes.txt", false],
+  [`grep -E '^(a|b)$|[<>&;]' notes.txt | cut -d';' -f1; echo "--- it's; > 5"; ls`, true],
+  [`echo "it's $(rm notes.txt) isn't"`, false],
+  [`echo "\\" ; rm notes.txt; echo "'"`, false],
+  ["cat '/etc/one\u2028line'", false],
+  ["cat shared/'x 2>&1'", false],
   ['ls\nrm notes.txt', false],
   ['ls (rm notes.txt)', false],
   ['echo $(rm notes.txt)', false],
   ['echo `rm notes.txt`', false],
   ['ls | xargs rm', false],
-  ["echo 'a | rm notes.txt'", false],
+  ["echo 'a | rm notes.txt'", true],
   ['cat /etc/passwd', false],
   ['cat {/etc/passwd,}', false],
   ['cat ~/.ssh/id_rsa', false],
@@ -119,10 +124,12 @@ describe.skipIf(process.platform === 'win32')('in a repository', () => {
 
   test.each([
     ['git status; git diff; git log', 'with Git'],
-    ['git log --oneline -5 2>/dev/null | head', 'with Git'],
+    ['git --no-pager log --oneline -5 2>/dev/null | head', 'with Git'],
     ['git diff HEAD~1 HEAD^ -- tea.txt', 'with Git'],
     ['git log -L 1,2:tea.txt && git log -Sgreen --follow --format="%h %s" tea.txt', 'with Git'],
+    ["git log --date=iso --format='%h; <%ae>%n' -p -- tea.txt | head -c 99; echo ---", 'with Git'],
     ['git log -L 1,2:../secret.txt', false],
+    ["git diff '--output=x\u2028'", false],
     ['git diff --output=x', false],
     ['git diff --no-index tea.txt notes', false],
     ['git -c core.pager=evil log', false],
@@ -138,23 +145,63 @@ describe.skipIf(process.platform === 'win32')('in a repository', () => {
     expect(await looks('git log', folder)).toBe(false);
   });
 
-  test.each(['filter.x.clean', 'diff.x.textconv', 'diff.external', 'core.fsmonitor'])(
-    'no program that the repository names as %s starts unasked',
-    async (setting) => {
-      const program = join(repository, 'program');
-      await writeFile(program, `#!/bin/sh\ntouch "${repository}/started"\ncat`, { mode: 0o755 });
-      await writeFile(join(repository, '.git', 'info', 'attributes'), '*.txt filter=x diff=x\n');
-      git('config', setting, program);
-      const { run_command } = commandTools({
-        ...{ folder: repository, variables: {}, programs: { variables: {}, add() {} } },
-        longTexts: new LongTexts(folder, []),
-      });
-      const input = { command: 'git status; git diff; git log -p', purpose: '' };
-      const isAsked = (await run_command?.approval?.(input)) !== null;
-      const how = { signal: new AbortController().signal, print() {}, wrote() {} };
-      if (!isAsked) expect(await run_command?.use(input, how)).toContain('+black');
-      expect(await readdir(repository)).not.toContain('started');
-      git('config', '--unset', setting);
-    },
-  );
+  /** Runs a command unless the user is asked about it. */
+  async function look(command: string): Promise<unknown> {
+    const { run_command } = commandTools({
+      ...{ folder: repository, variables: {}, programs: { variables: {}, add() {} } },
+      longTexts: new LongTexts(folder, []),
+    });
+    const input = { command, purpose: '' };
+    if ((await run_command?.approval?.(input)) !== null) return 'asked';
+    const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+    return run_command?.use(input, how);
+  }
+
+  async function addProgram(): Promise<string> {
+    const program = join(repository, 'program');
+    await writeFile(program, `#!/bin/sh\ntouch "${repository}/started"\ncat`, { mode: 0o755 });
+    return program;
+  }
+
+  test.each([
+    'filter.x.clean',
+    'diff.x.textconv',
+    'diff.x\u2028.textconv',
+    'diff.external',
+    'core.fsmonitor',
+  ])('no program that the repository names as %j starts unasked', async (setting) => {
+    const [kind, driver] = setting.split('.');
+    await writeFile(join(repository, '.git', 'info', 'attributes'), `*.txt ${kind}=${driver}\n`);
+    git('config', setting, await addProgram());
+    expect(await look('git status; git diff; git log -p')).toMatch(/^asked$|\+black/);
+    expect(await readdir(repository)).not.toContain('started');
+    git('config', '--unset', setting);
+  });
+
+  test('no program starts that a former submodule names', async () => {
+    const nested = join(repository, 'nested');
+    execFileSync('git', ['init', '--quiet', nested]);
+    const commit = (place: string, message: string) => {
+      const ann = ['-c', 'user.name=Ann', '-c', 'user.email=ann@tea.test'];
+      execFileSync('git', ['-C', place, ...ann, 'commit', '-qam', message]);
+    };
+    await writeFile(join(nested, '.gitattributes'), '* diff=x');
+    execFileSync('git', ['-C', nested, 'add', '.']);
+    commit(nested, 'Begin');
+    execFileSync('git', ['-C', nested, 'config', 'diff.x.textconv', await addProgram()]);
+    git('config', 'diff.submodule', 'diff');
+    execFileSync('git', ['-C', repository, 'add', 'nested'], { stdio: 'ignore' });
+    commit(repository, 'Add it');
+    git('rm', '-q', '--cached', 'nested');
+    commit(repository, 'Remove it');
+    expect(await look('git log -p')).toContain('Remove it');
+    expect(await readdir(repository)).not.toContain('started');
+  });
+
+  test('Git is asked about if it could start programs that lie in the folder', async () => {
+    await writeFile(join(repository, 'notes', 'gpg'), '');
+    const folders = Promise.resolve(['notes', '/usr/bin']);
+    expect(await onlyLooks('git log', repository, folders)).toBe(false);
+    expect(await onlyLooks('ls', repository, folders)).toBe(true);
+  });
 });

@@ -8,11 +8,11 @@ import { farReachingSettings, findRepository } from '../../versions/repository.t
 const LOOKING = new Map([
   ['cat', /^-[Abens]+$/],
   ['cmp', /^-[bls]+$/],
-  ['cut', /^-[bcdfs][\d\s,:-]*$/],
+  ['cut', /^-[bcdfs]/],
   ['df', /^-[Thik]+$/],
   ['dir', /^-[1AFRSadhlrt]+$/],
   ['du', /^-[achks]+$|^-d\d*$/],
-  ['echo', /^-[en]+$/],
+  ['echo', /^-/],
   ['file', /^-[bi]+$/],
   ['grep', /^-[ABCEFHPcehilnorsvwx]+\d*$|^--(color|include|exclude|exclude-dir)(=[^/]*)?$/],
   ['head', /^-[cnq]?\d*$/],
@@ -25,19 +25,15 @@ const LOOKING = new Map([
 ]);
 /**
  * On Windows, the shell looks for all others in the folder first, and for these two if their name is in
- * quotes. It takes "," and "=" for spaces.
+ * quotes. It takes "," and "=" for spaces, and gives the other signs a meaning even within quotes.
  */
-const LOOKING_ON_WINDOWS = /^(dir|echo)(\s[^|',=]*)?$/;
-/** These can redirect or substitute, in some shells even within quotes. */
-const POWERFUL = /[<>`$&;\n\r\\]/;
-/** The same for Windows' shell, and for names that lead to a home folder. */
-const POWERFUL_IN_NAMES = /[~%^]/;
+const LOOKING_ON_WINDOWS = /^(dir|echo)([ \t][^',=|<>`$&;\n\r\\~%^]*)?$/;
+const QUOTED = /'[^']*'|"[^"]*"/g;
 /** They only say where error messages go. */
 const HARMLESS_REDIRECTION = /(?<=\s)2>(?:&1|\/dev\/null)(?=\s|$|[|;&])/g;
 const BETWEEN_COMMANDS = /\|\|?|&&|;/;
-const PLAIN = /^(?:[\p{L}\p{M}\d \t_.,:=+@/*?[\]~%^-]|'[^']*'|"[^"]*")+$/u;
-const WORD = /(?:[^\s'"]|'[^']*'|"[^"]*")+/g;
-const QUOTED = /(['"])(.*?)\1/g;
+/** The numbers stand for texts in quotes. */
+const PLAIN = /^(?:[\p{L}\p{M}\d \t_.,:=+@/*?[\]~%^-]|'\d+')+$/u;
 
 /**
  * Returns whether a command only reads inside the folder, and whether it asks Git. False if that isn't certain. The
@@ -49,25 +45,32 @@ export async function onlyLooks(
   programFolders: Promise<string[]>,
   platform = process.platform,
 ): Promise<'with Git' | boolean> {
-  if (platform === 'win32') {
-    const isPlain = !POWERFUL.test(command) && !POWERFUL_IN_NAMES.test(command);
-    if (!isPlain || !LOOKING_ON_WINDOWS.test(command)) return false;
-  }
+  if (platform === 'win32' && !LOOKING_ON_WINDOWS.test(command)) return false;
   const root = await realPlace(folder);
   const programs = new Set<string>();
-  const parts = command.replace(HARMLESS_REDIRECTION, '').split(BETWEEN_COMMANDS);
+  const texts: string[] = [];
+  // To the shell, these are only text, whatever they contain.
+  const withoutTexts = command.replace(QUOTED, (quoted) => {
+    const isText = quoted.startsWith("'") || !/[$`\\]/.test(quoted);
+    return isText ? `'${texts.push(quoted.slice(1, -1)) - 1}'` : quoted;
+  });
+  const withText = (word: string) =>
+    word.replace(/'(\d+)'/g, (_, index: string) => texts[Number(index)] ?? '');
+  const parts = withoutTexts.replace(HARMLESS_REDIRECTION, '').split(BETWEEN_COMMANDS);
   const checks = parts.map(async (part) => {
-    if (POWERFUL.test(part) || !PLAIN.test(part)) return false;
-    const words = part.match(WORD) ?? [];
-    const [program = '', ...rest] = words.map((word) => word.replace(QUOTED, '$2'));
+    if (!PLAIN.test(part)) return false;
+    const words = part.match(/\S+/g) ?? [];
+    const [program = '', ...rest] = words.map(withText);
     programs.add(program);
     if (program === 'git') {
       // The shell could put the names of files in their place, which Git may take for options.
-      const hasPattern = words.some((word) => PATTERN.test(word.replace(QUOTED, '')));
-      return !hasPattern && kindOf(rest) === 'read';
+      if (words.some((word) => PATTERN.test(word))) return false;
+      // Its output never goes to a terminal, so there is no pager anyway.
+      return kindOf(rest[0] === '--no-pager' ? rest.slice(1) : rest) === 'read';
     }
     const options = LOOKING.get(program);
-    if (!options || POWERFUL_IN_NAMES.test(part)) return false;
+    // "~" leads to a home folder.
+    if (!options || part.includes('~')) return false;
     const isHarmless = (word: string) =>
       word.startsWith('-') ? options.test(word) : staysInside(root, word);
     return (await Promise.all(rest.map(isHarmless))).every(Boolean);
@@ -77,6 +80,8 @@ export async function onlyLooks(
   // Agents may have written them. Some disks don't tell "LS" from "ls".
   if (inside.some((file) => programs.has(file.toLowerCase()))) return false;
   if (!programs.has('git')) return true;
+  // Git starts more of them, for example to check signatures.
+  if (inside.length > 0) return false;
   return (await isHarmlessForGit(folder)) && 'with Git';
 }
 
