@@ -54,10 +54,7 @@ export default function ChatTimeline(props: Props) {
   const history = useArrivingHistory(runs.map(({ runId }) => runId));
 
   return (
-    <div
-      className={joinClassNames('mx-auto w-full', level === 'narrative' && 'max-w-[600px]')}
-      style={{ paddingBottom: inset }}
-    >
+    <div className={joinClassNames('mx-auto w-full', level === 'narrative' && 'max-w-[600px]')}>
       {hasHidden && (
         <div className="flex justify-center py-2 [overflow-anchor:none]">
           <Button variant="secondary" size="xs" onClick={showOlder}>
@@ -86,6 +83,8 @@ export default function ChatTimeline(props: Props) {
           ))}
         </ArrivingHistory>
       </div>
+      {/* Not padding: see `ChatMessageList`. */}
+      <div style={{ height: inset }} />
     </div>
   );
 }

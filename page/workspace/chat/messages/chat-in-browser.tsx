@@ -1,4 +1,4 @@
-import { useRef } from 'react';
+import { useRef, useSyncExternalStore } from 'react';
 import { createRoot } from 'react-dom/client';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import '#page/foundation/texts/translation.ts';
@@ -176,6 +176,15 @@ function Screen() {
   return <Session key={useProjectStore((state) => state.activeProjectId)} />;
 }
 
+/** The composer is higher in a narrow window. */
+function useComposerHeight(): number {
+  const subscribe = (tell: () => void) => {
+    window.addEventListener('resize', tell);
+    return () => window.removeEventListener('resize', tell);
+  };
+  return useSyncExternalStore(subscribe, () => (innerWidth < 500 ? 160 : 128));
+}
+
 function Session() {
   const scrollArea = useRef<HTMLDivElement>(null);
   return (
@@ -185,7 +194,7 @@ function Session() {
       data-chat-scroll-area
       style={{ height: '100vh', overflowY: 'auto' }}
     >
-      <ChatMessageList scrollContainerRef={scrollArea} scrollBottomInsetPx={128} />
+      <ChatMessageList scrollContainerRef={scrollArea} scrollBottomInsetPx={useComposerHeight()} />
     </div>
   );
 }

@@ -259,6 +259,22 @@ test('what an agent said before a question comes into view, unless the user has 
   expect(await isShown()).toBe(false);
 });
 
+test('what is read stays in its place when the chat gets narrower and its composer higher', async () => {
+  await page.evaluate(() => chat.openSession('first', 10));
+  await eventually(async () => expect(await placeOf('first-9')).toBeDefined());
+  await historyHasCome();
+  await page.evaluate(() =>
+    document.querySelector('[data-query-id="first-5-query"]')?.scrollIntoView(),
+  );
+  await historyHasCome();
+  const place = (await placeOf('first-5')) ?? 0;
+  const size = page.viewport();
+  onTestFinished(() => page.setViewport(size));
+  await page.setViewport({ width: 400, height: 600 });
+  await historyHasCome();
+  expect(await placeOf('first-5')).toBeCloseTo(place, -1);
+});
+
 test('what is read in a live work log stays in its place when the log gets long', async () => {
   const place = () =>
     page.evaluate(() => {

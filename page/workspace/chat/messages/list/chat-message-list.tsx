@@ -44,11 +44,7 @@ export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Pro
   const history = useArrivingHistory(sections.map(({ taskId }) => taskId));
 
   return (
-    <div
-      ref={column}
-      className="mx-auto w-full max-w-[600px]"
-      style={{ paddingBottom: scrollBottomInsetPx }}
-    >
+    <div ref={column} className="mx-auto w-full max-w-[600px]">
       <ArrivingHistory value={history}>
         {sections.map(({ chatStore, taskId }, index) => (
           <Fragment key={taskId}>
@@ -57,6 +53,8 @@ export function ChatMessageList({ scrollContainerRef, scrollBottomInsetPx }: Pro
           </Fragment>
         ))}
       </ArrivingHistory>
+      {/* As padding, the browser would lose the place whenever this changes together with the chat's width. */}
+      <div style={{ height: scrollBottomInsetPx }} />
     </div>
   );
 }

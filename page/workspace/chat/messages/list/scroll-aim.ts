@@ -47,8 +47,7 @@ export function aimAt(
     move();
     sameFor = 0;
   });
-  // The composer's height is part of the padding.
-  for (const content of area.children) observer.observe(content, { box: 'border-box' });
+  for (const content of area.children) observer.observe(content);
 
   const startedAt = performance.now();
   let drawnAt = startedAt;
