@@ -10,6 +10,7 @@ import { currentLanguage, say } from '../../../texts/index.ts';
 import { hasWebPage, titleOf } from '../web-page.ts';
 import { explainConnectorFailure } from './connector-failure.ts';
 import { removeHalfDownload } from './half-download.ts';
+import { CONNECTION_CLOSED, endIfCut } from './lost-answer.ts';
 import { userVariables } from './user-shell.ts';
 
 const ANSWER_LIMIT_MS = 60_000;
@@ -21,8 +22,6 @@ const START_LIMIT_MS = 10 * 60_000;
 /** How long a task waits for a server. One that has failed would otherwise delay every task. */
 export const PATIENCE_MS = { atFirst: 8000, afterFailure: 500 };
 const LONGEST_OUTPUT = 4000;
-/** A code of the protocol's library. */
-const CONNECTION_CLOSED = -32000;
 
 export type Listed = Omit<Tool, 'inputSchema' | 'outputSchema'> & { inputSchema?: unknown };
 
@@ -205,12 +204,19 @@ export class Connector {
         this.page = '';
         const response = await fetchInLanguage(given, init);
         this.page = await pageIn(response);
-        return response;
+        return endIfCut(response, init?.body);
       },
     };
     if (server.type === 'sse') {
-      const { SSEClientTransport } = await import('@modelcontextprotocol/sdk/client/sse.js');
-      return new SSEClientTransport(address, options);
+      const { SSEClientTransport, SseError } = await import(
+        '@modelcontextprotocol/sdk/client/sse.js'
+      );
+      const transport = new SSEClientTransport(address, options);
+      // Such a server forgets the client, and all that it was asked for, with their connection.
+      transport.onerror = (error) => {
+        if (error instanceof SseError) void transport.close();
+      };
+      return transport;
     }
     const { StreamableHTTPClientTransport } = await import(
       '@modelcontextprotocol/sdk/client/streamableHttp.js'

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
-import { createServer } from 'node:http';
+import { createServer, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -230,6 +230,47 @@ test('a server that no longer answers is named, and its tools are left out', asy
   expect(await find()).toEqual(['tea__brew']);
   await expect.poll(find).toEqual([]);
   expect(told).toEqual([expect.stringMatching(/^The connector tea doesn't work: .* HTTP 500$/)]);
+});
+
+test.each(['http', 'sse'])('a call ends with its connection (%s)', async (type) => {
+  const send = (response: ServerResponse, event: string, data: string) =>
+    response.write(`event: ${event}\ndata: ${data}\n\n`);
+  let stream: ServerResponse | undefined;
+  const service = createServer(async (request, response) => {
+    const isStream = type === 'sse' ? request.method === 'GET' : request.method === 'POST';
+    const body = request.method === 'POST' ? ((await json(request)) as JSONRPCRequest) : null;
+    if (isStream && (type === 'sse' || body?.id !== undefined)) {
+      stream = response.writeHead(200, { 'Content-Type': 'text/event-stream' });
+      if (type === 'sse') send(stream, 'endpoint', '/calls');
+    } else response.writeHead(body ? 202 : 405).end();
+    if (!body || body.id === undefined || !stream) return;
+    if (body.method === 'tools/call') {
+      stream.write(': brewing\n\n');
+      return stream.socket?.end();
+    }
+    const result =
+      body.method === 'initialize'
+        ? {
+            protocolVersion: body.params?.protocolVersion,
+            capabilities: { tools: {} },
+            serverInfo: { name: 'tea', version: '1' },
+          }
+        : { tools: [{ name: 'brew', inputSchema: {} }] };
+    send(stream, 'message', JSON.stringify({ jsonrpc: '2.0', id: body.id, result }));
+    if (type === 'http') stream.end();
+  });
+  const port = await listenOnLoopback(service);
+  onTestFinished(() => void service.close());
+  const connectors = new Connectors({}, PATIENT);
+  onTestFinished(() => connectors.close());
+  const use = {
+    ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
+    ...{ isOurs: () => false, tell: expect.unreachable },
+  };
+  const server = { url: `http://127.0.0.1:${port}`, type };
+  const { tea__brew: brew } = await connectors.tools({ tea: server }, use);
+  const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+  await expect(brew?.use({}, how)).rejects.toThrow('Connection closed');
 });
 
 test('a server that was restarted is used again, and no call is sent twice', async () => {
