@@ -62,13 +62,16 @@ test('the user reads which file is meant, and not where the folder is', () => {
   expect(shown('list_files')).toBe('.');
 });
 
-test('what the user sent can be read by its name, unless the folder has such a file', async () => {
+test('what the user sent can be read by its name, unless another file could be meant', async () => {
   await writeFile(join(root, 'attached.txt'), 'green tea');
   expect(await approval('read_file', { path: 'attached.txt' })).toBeNull();
   expect(await use('read_file', { path: 'attached.txt' })).toBe('1\tgreen tea');
   expect(await use('search_files', { pattern: 'tea', path: 'attached.txt' })).toMatch('green tea');
   await put('attached.txt', 'black tea');
-  expect(await use('read_file', { path: 'attached.txt' })).toBe('1\tblack tea');
+  await expect(use('read_file', { path: 'attached.txt' })).rejects.toThrow(
+    `\n./attached.txt\n${join(root, 'attached.txt')}`,
+  );
+  expect(await use('read_file', { path: './attached.txt' })).toBe('1\tblack tea');
 
   await writeFile(join(root, PASTED), 'mint tea');
   expect(await use('read_file', { path: 'Tee für März.txt' })).toBe('1\tmint tea');

@@ -68,13 +68,14 @@ export function fileTools(places: Places): Record<string, Tool> {
   const known = new KnownTexts(summaries);
   const find = (path = '.') =>
     spelledAsThere(resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir())));
-  /** Attached files can also be read by their name, unless the folder has such a file. */
+  /** Attached files can also be read by their name. The user may mean them even if the folder has such a file. */
   function findToRead(given?: string): string {
     const path = find(given);
-    if (!given || given !== basename(given) || existsSync(path)) return path;
-    const named = attached.filter((file) => isNamed(file, given));
-    if (named.length < 2) return named[0] ?? path;
-    throw new Error(`Several attached files have this name:\n${named.join('\n')}`);
+    if (!given || given !== basename(given)) return path;
+    const named = attached.filter((file) => file !== path && isNamed(file, given));
+    const places = existsSync(path) ? [`./${given}`, ...named] : named;
+    if (places.length < 2) return named[0] ?? path;
+    throw new Error(`Several files have this name. Give the path of one:\n${places.join('\n')}`);
   }
   const show = (path: string) =>
     isInside(folder, path) ? relative(folder, path).replaceAll(sep, '/') || '.' : path;
