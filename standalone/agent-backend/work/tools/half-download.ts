@@ -17,7 +17,8 @@ export async function removeHalfDownload(
 ): Promise<void> {
   const folder = downloadFolder(words, variables);
   if (!folder) return;
-  while (await isDownloading(folder)) await sleep(500);
+  // Quelix can be closed meanwhile.
+  while (await isDownloading(folder)) await sleep(500, null, { ref: false });
   const modules = await readdir(join(folder, 'node_modules')).catch(() => null);
   // This comes last.
   if (!modules || modules.includes('.package-lock.json')) return;
