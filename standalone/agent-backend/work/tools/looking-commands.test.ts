@@ -143,6 +143,15 @@ describe.skipIf(process.platform === 'win32')('in a repository', () => {
   test('history shows nothing outside the folder', async () => {
     expect(await looks('git log', join(repository, 'notes'))).toBe(false);
     expect(await looks('git log', folder)).toBe(false);
+    const worktree = join(folder, 'worktree');
+    git('worktree', 'add', '--quiet', worktree);
+    expect(await looks('git log', worktree)).toBe('with Git');
+    const stranger = join(folder, 'stranger');
+    await mkdir(stranger);
+    for (const place of ['.git', '.git/worktrees/worktree']) {
+      await writeFile(join(stranger, '.git'), `gitdir: ${join(repository, place)}`);
+      expect(await looks('git log', stranger)).toBe(false);
+    }
   });
 
   /** Runs a command unless the user is asked about it. */

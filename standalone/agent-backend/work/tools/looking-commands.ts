@@ -1,4 +1,4 @@
-import { readdir } from 'node:fs/promises';
+import { readdir, readFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { kindOf } from '../../versions/allowed-commands.ts';
@@ -82,21 +82,35 @@ export async function onlyLooks(
   if (!programs.has('git')) return true;
   // Git starts more of them, for example to check signatures.
   if (inside.length > 0) return false;
-  return (await isHarmlessForGit(folder)) && 'with Git';
+  return (await isHarmlessForGit(root)) && 'with Git';
 }
 
 /**
  * Whether Git shows only this folder and starts no program of the repository's choice. Anyone who can write to the
  * folder can also change the repository's settings.
  */
-async function isHarmlessForGit(folder: string): Promise<boolean> {
+async function isHarmlessForGit(root: string): Promise<boolean> {
   try {
-    const repository = await findRepository(folder);
+    const repository = await findRepository(root);
     if (!repository || repository.prefix) return false;
+    if (!(await hasOwnHistory(root, repository.gitFolder))) return false;
     return (await farReachingSettings(repository)).length === 0;
   } catch {
     return false;
   }
+}
+
+/** False if a file or link in the folder leads Git to the history of another one. */
+async function hasOwnHistory(root: string, gitFolder: string): Promise<boolean> {
+  const placeIn = async (file: string) => {
+    const path = await readFile(join(gitFolder, file), 'utf8').catch(() => '');
+    return realPlace(resolve(gitFolder, path.trim()));
+  };
+  const shared = await placeIn('commondir');
+  if (isInside(root, shared)) return true;
+  // The repository of a further worktree knows where that is.
+  const isListed = isInside(shared, await realPlace(gitFolder));
+  return isListed && (await placeIn('gitdir')) === join(root, '.git');
 }
 
 /** Returns the names of the files in those of the folders that are inside `root`. */
