@@ -1,5 +1,6 @@
-import { readdir, rm, stat, statfs } from 'node:fs/promises';
-import { basename, join } from 'node:path';
+import { rm, stat, statfs } from 'node:fs/promises';
+import { join } from 'node:path';
+import { listTree } from '#disk/list-tree.ts';
 import { runGit } from './git.ts';
 import type { Repository } from './repository.ts';
 
@@ -78,9 +79,9 @@ async function pack(folder: string): Promise<void> {
  * large as all versions.
  */
 async function removeDrafts(objects: string): Promise<void> {
-  for (const name of await readdir(objects, { recursive: true })) {
-    if (!DRAFT.test(basename(name))) continue;
-    const draft = join(objects, name);
+  for (const entry of await listTree(objects)) {
+    if (!entry.isFile() || !DRAFT.test(entry.name)) continue;
+    const draft = join(entry.parentPath, entry.name);
     const changed = await stat(draft).catch(() => null);
     // Git may be writing a younger one.
     if (changed && changed.mtimeMs < Date.now() - PATIENCE) await rm(draft, { force: true });

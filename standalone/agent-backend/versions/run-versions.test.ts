@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readFile, rm, truncate, utimes } from 'node:fs/promises';
+import { readFile, rm, symlink, truncate, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { Packing } from './packing.ts';
@@ -166,6 +166,10 @@ test.each([
   const draft = '.git/objects/pack/tmp_pack_a';
   await write({ [draft]: 'half a pack' });
   await utimes(join(folder, draft), 0, 0);
+  const elsewhere = join(place, 'tmp_notes');
+  await writeFile(elsewhere, 'notes');
+  await utimes(elsewhere, 0, 0);
+  await symlink(place, join(folder, '.git/objects/link'));
   await run('r1', () => rm(join(folder, 'many'), { recursive: true }));
   const countLoose = () => Number.parseInt(git('count-objects'), 10);
   if (isUsers) {
@@ -176,6 +180,7 @@ test.each([
     await expect.poll(countLoose).toBe(0);
   }
   expect(existsSync(join(folder, draft))).toBe(isUsers);
+  expect(existsSync(elsewhere)).toBe(true);
   expect(git('show', 'refs/quelix/archive/runs/r1/base:a.txt')).toBe('first');
   expect(git('show', 'refs/quelix/archive/runs/r1/base:many/7.txt')).toBe('many/7.txt');
 });
