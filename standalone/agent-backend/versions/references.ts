@@ -52,15 +52,18 @@ export async function readReferences(
 
 /**
  * Earlier versions of Quelix left branches in the user's own repositories, too. A branch that the user
- * has checked out or committed to stays, because it is theirs by now.
+ * has checked out or committed to stays, because it is theirs by now. Returns whether there was nothing left
+ * to do.
  */
-export async function hideSessionVersions(folder: string): Promise<void> {
+export async function hideSessionVersions(folder: string): Promise<boolean> {
   const fields = ['refname', 'objectname', 'committeremail', 'worktreepath'];
   const references = await readReferences(folder, fields, [SESSIONS, HIDDEN_SESSIONS]);
   const names = new Set(references.map(([name]) => name));
-  const changes = references.flatMap(([name = '', oid, committer, worktree]) => {
-    const isLeft = name.startsWith(SESSIONS) && committer === `<${AGENT_ADDRESS}>` && !worktree;
-    if (!isLeft) return [];
+  const left = references.filter(
+    ([name, , committer]) => name?.startsWith(SESSIONS) && committer === `<${AGENT_ADDRESS}>`,
+  );
+  const changes = left.flatMap(([name = '', oid, , worktree]) => {
+    if (worktree) return [];
     const hidden = hiddenReference(name);
     // There may be a newer version already.
     return [...(names.has(hidden) ? [] : [`create ${hidden} ${oid}`]), `delete ${name} ${oid}`];
@@ -69,4 +72,5 @@ export async function hideSessionVersions(folder: string): Promise<void> {
   if (changes.length > 0) {
     await runGit(folder, ['update-ref', '--stdin'], { input: `${changes.join('\n')}\n` });
   }
+  return left.length === 0;
 }

@@ -63,6 +63,9 @@ const FAR_REACHING =
 const NEVER_VERSIONED = ['node_modules/', '__pycache__/', 'venv/', '.DS_Store', 'Thumbs.db'];
 const EXCLUDED = `${NEVER_VERSIONED.join('\n')}\n`;
 
+/** The Git folders of the user's own repositories that have no branches of earlier versions of Quelix. */
+const withoutOldBranches = new Set<string>();
+
 /** Returns null if the folder isn't in a repository. */
 export async function findRepository(folder: string): Promise<Repository | null> {
   if (!(await stat(folder).catch(() => null))?.isDirectory()) {
@@ -101,7 +104,9 @@ export async function findRepository(folder: string): Promise<Repository | null>
   const repository = { folder, gitFolder: place, prefix, settings, isCreatedHere };
   if (isCreatedHere) await repairIndex(repository);
   // A rebase, for example, returns to its branch.
-  else if (!(await isUnfinished(repository))) await hideSessionVersions(folder);
+  else if (!withoutOldBranches.has(place) && !(await isUnfinished(repository))) {
+    if (await hideSessionVersions(folder)) withoutOldBranches.add(place);
+  }
   return repository;
 }
 
