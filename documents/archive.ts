@@ -47,8 +47,7 @@ export async function openArchive(content: Buffer, xmlLimit = Number.POSITIVE_IN
     return { root: parseXml(isWhole ? text : text.slice(0, text.lastIndexOf('<'))), isWhole };
   }
 
-  /** Lists the parts to which a part refers. The whole document is the part without a name. */
-  async function listRelations(name: string) {
+  async function readRelations(name: string) {
     const { dir, base } = posix.parse(name);
     const list = posix.join(dir, '_rels', `${base}.rels`);
     if (!entries.has(list)) return [];
@@ -60,6 +59,16 @@ export async function openArchive(content: Buffer, xmlLimit = Number.POSITIVE_IN
         kind: posix.basename(Type),
         part: posix.resolve('/', dir, Target).slice(1),
       }));
+  }
+
+  /** Those of a long text can be many, and are asked for again and again. */
+  const known = new Map<string, ReturnType<typeof readRelations>>();
+
+  /** Lists the parts to which a part refers. The whole document is the part without a name. */
+  function listRelations(name: string) {
+    const relations = known.get(name) ?? readRelations(name);
+    known.set(name, relations);
+    return relations;
   }
 
   return {
