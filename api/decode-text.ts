@@ -25,8 +25,13 @@ export function recognizeText(
   if (utf16) return decode(utf16);
   const plain = decode('utf-8');
   if (!plain.text.includes('\uFFFD') || isDamaged(plain.text)) return plain;
-  const usual = decode(windowsEncoding(locale ?? systemLocale()));
+  const usual = decode(encodingOfOldTexts(locale));
   return makesSense(usual.text) ? usual : decode('windows-1252');
+}
+
+/** Returns the encoding in which programs on Windows wrote texts without saying so. */
+export function encodingOfOldTexts(locale = systemLocale()): string {
+  return windowsEncoding(locale);
 }
 
 /** Elsewhere, a browser may only tell the language of its own texts. */

@@ -44,6 +44,7 @@ beforeEach(async () => {
 });
 afterEach(() => {
   vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
   return rm(root, { recursive: true });
 });
 
@@ -489,6 +490,31 @@ test.each([
   expect(await use('search_files', { pattern })).toContain(line);
   expect(String(await use('search_files', { pattern })).split('\n')).toHaveLength(1);
 });
+
+test.each([
+  [
+    'ru-RU',
+    'пётр|pdf',
+    'c4e0f2e03bc8ecff0a3120ece0ff3bcfb8f2f00a504446',
+    ['2:1 мая;Пётр', '3:PDF'],
+  ],
+  ['ja-JP', '日付', '93fa95743b956996bc0a353b5044468366815b835e0a', ['1:日付;品名']],
+])(
+  'a search on a system in %s finds words in its older texts',
+  async (language, pattern, hex, lines) => {
+    vi.stubGlobal('navigator', { language });
+    await put('old.csv', Buffer.concat([Buffer.from(hex, 'hex'), Buffer.from('\n')]));
+    await put('new.csv', 'Пётр;日付\n');
+    const found = String(await use('search_files', { pattern })).split('\n');
+    expect(found.sort()).toEqual([
+      'new.csv:1:Пётр;日付',
+      ...lines.map((line) => `old.csv:${line}`),
+    ]);
+    // In the older encoding, "и" would end with this letter.
+    await put('new.csv', 'или\n');
+    expect(await use('search_files', { pattern: 'ё', glob: 'new.csv' })).toBe('Nothing found.');
+  },
+);
 
 test('a new text has the byte order mark and the line ends of the old one', async () => {
   const path = 'order.csv';

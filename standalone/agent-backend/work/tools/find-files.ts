@@ -1,7 +1,7 @@
 import { execFile } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
-import { decodeText } from '#api/decode-text.ts';
+import { decodeText, encodingOfOldTexts } from '#api/decode-text.ts';
 import { literalPattern } from '#api/literal-pattern.ts';
 import { NOT_THE_USERS } from '../../list-files.ts';
 
@@ -63,8 +63,12 @@ export async function findText(
   ];
   for (const [pattern, ...engine] of ways) {
     const more = [...options, ...engine, `--regexp=${pattern}`];
-    const { folder, lines, isCut, problems } = await searchAll(place, more, LARGEST_MATCHES);
+    const found = await searchAll(place, more, LARGEST_MATCHES);
+    const { folder, problems } = found;
     if (problems.some((one) => /regex parse error|error compiling/.test(one))) continue;
+    const old = /[^\0-\x7F]/.test(expression) ? await searchOldTexts(place, more) : null;
+    const lines = old ? joinMatches(found.lines, old.lines) : found.lines;
+    const isCut = found.isCut || old?.isCut === true;
     return {
       lines: lines.slice(0, MOST_MATCHES).map((line) => {
         const end = line.indexOf(0);
@@ -128,6 +132,28 @@ async function searchAll(place: Place, options: string[], maxBuffer: number): Pr
   const known = new Set(first.lines.map(fileOf));
   const ignored = all.lines.filter((line) => !known.has(fileOf(line)));
   return { ...all, lines: [...first.lines, ...ignored], isCut: first.isCut || all.isCut };
+}
+
+/** Searches the texts that aren't in UTF-8 as what they usually are on this system. */
+async function searchOldTexts(place: Place, options: string[]): Promise<Lines | null> {
+  const encoding = encodingOfOldTexts();
+  // The expression already matches its letters.
+  if (encoding === 'windows-1252') return null;
+  const notInUtf8 = ['--files-with-matches', '--invert-match', '--line-regexp', '--regexp=.*'];
+  const [found, old] = await Promise.all([
+    search(place, ['--no-ignore', `--encoding=${encoding}`, ...options], LARGEST_MATCHES),
+    search(place, ['--no-ignore', '--encoding=none', ...notInUtf8], LARGEST_LIST),
+  ]);
+  const files = new Set(old.lines.map(String));
+  const lines = found.lines.filter((line) => files.has(line.toString('utf8', 0, line.indexOf(0))));
+  return { ...found, lines };
+}
+
+/** Adds the lines that are only among the `others`. */
+function joinMatches(lines: Buffer[], others: Buffer[]): Buffer[] {
+  const placeOf = (line: Buffer) => /^.*?\0\d+/s.exec(line.toString('latin1'))?.[0];
+  const known = new Set(lines.map(placeOf));
+  return [...lines, ...others.filter((line) => !known.has(placeOf(line)))];
 }
 
 /** Asks ripgrep. */
