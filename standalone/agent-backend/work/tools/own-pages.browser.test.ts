@@ -59,8 +59,8 @@ beforeAll(async () => {
         <iframe srcdoc="<img src='${at('inner')}'><script>
           new WebSocket('${at('inner-socket').replace('http', 'ws')}')</script>"></iframe>
         <script>${send('page')} new Worker('/worker.js'); new SharedWorker('/worker.js');
-          navigator.serviceWorker.register('/worker.js').catch(() => {});
-          navigator.serviceWorker.ready.then(({ active }) => active.postMessage(''));
+          navigator.serviceWorker?.register('/worker.js').catch(() => {});
+          navigator.serviceWorker?.ready.then(({ active }) => active.postMessage(''));
           navigator.sendBeacon('${at('beacon')}')</script>
         ${call}<iframe src="${site.replace('127.0.0.1', 'localhost')}call"></iframe>`,
       '/call': call,
@@ -203,7 +203,7 @@ test('a link that an agent may have written is asked about, but nothing with ful
   expect(free.asked).toEqual([]);
 });
 
-test('a service worker that is already there loads nothing for the page', async () => {
+test('a service worker that is already there loads nothing for the page, but stays', async () => {
   await browse('full_access', 'rejected').act('open_page', { url: site });
   const [open] = (await browser.pages()).slice(-1);
   await open?.evaluate(async () => void (await navigator.serviceWorker.ready));
@@ -212,4 +212,6 @@ test('a service worker that is already there loads nothing for the page', async 
   await browse('auto_reviewer', 'rejected').act('open_page', { url: site });
   // The other tabs go on calling.
   expect(told.filter((one) => one !== 'call')).toEqual([]);
+  const left = await open?.evaluate(() => navigator.serviceWorker.getRegistrations());
+  expect(left).toHaveLength(1);
 });

@@ -15,7 +15,6 @@ const DOCUMENTS: Protocol.Fetch.RequestPattern[] = [
   { resourceType: 'Document', requestStage: 'Request' },
   { resourceType: 'Document', requestStage: 'Response' },
 ];
-const SCRIPTS_OF_WORKERS = { resourceType: 'Other', requestStage: 'Request' } as const;
 const EVERYTHING: Protocol.Fetch.RequestPattern[] = [
   { requestStage: 'Request' },
   { resourceType: 'Document', requestStage: 'Response' },
@@ -23,8 +22,6 @@ const EVERYTHING: Protocol.Fetch.RequestPattern[] = [
   { resourceType: 'Other', requestStage: 'Response' },
 ];
 const OWN_HOSTS = ['localhost:*', '*.localhost:*', '127.0.0.1:*'];
-const NO_SERVICE_WORKERS =
-  "The page can't start its service worker in this browser now, because it could load anything unasked.";
 /** They describe the body as it was sent. */
 const OF_BODY = /^(content-(encoding|length)|transfer-encoding)$/i;
 
@@ -62,10 +59,7 @@ export class OwnPages {
   /** Resolves when Puppeteer knows the last tab that a page has opened. */
   opened: Promise<unknown> = Promise.resolve();
 
-  constructor(
-    private readonly guard: Guard,
-    private readonly tell: (told: string) => void,
-  ) {}
+  constructor(private readonly guard: Guard) {}
 
   get hasHeldBack(): boolean {
     return this.heldBack.size > 0;
@@ -104,9 +98,14 @@ export class OwnPages {
     });
     // Others who control the browser can let the tab go on too early.
     session.on('Fetch.requestPaused', (paused) => {
-      this.decideForBrowser(session, paused).catch(() => {});
+      const watched = this.watched.get(paused.frameId);
+      const { requestId } = paused;
+      const deciding = watched
+        ? this.decide(watched, paused, session)
+        : session.send('Fetch.continueRequest', { requestId });
+      deciding.catch(() => {});
     });
-    await session.send('Fetch.enable', { patterns: [...DOCUMENTS, SCRIPTS_OF_WORKERS] });
+    await session.send('Fetch.enable', { patterns: DOCUMENTS });
     await session.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
@@ -114,18 +113,6 @@ export class OwnPages {
       filter: [{ type: 'page' }],
     });
     this.browsers.add(browser);
-  }
-
-  private async decideForBrowser(session: CDPSession, paused: Paused): Promise<void> {
-    const { requestId, request, frameId } = paused;
-    const watched = this.watched.get(frameId);
-    if (watched) return this.decide(watched, paused, session);
-    const isServiceWorker = 'Service-Worker' in request.headers && isOwn(request.url);
-    if (isServiceWorker && [...this.watched.values()].some(({ page }) => isOwn(page))) {
-      this.tell(NO_SERVICE_WORKERS);
-      return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-    }
-    return session.send('Fetch.continueRequest', { requestId });
   }
 
   private async start(session: CDPSession, mainFrame: string, page: string): Promise<void> {
@@ -199,11 +186,6 @@ export class OwnPages {
     const isRedirect = status !== undefined && status >= 300 && status < 400;
     if (!isRedirect) this.opening.delete(requestId);
     if (!status || isRedirect) return session.send('Fetch.continueRequest', { requestId });
-    if (paused.resourceType === 'Document' && isOwn(request.url)) {
-      // The page could tell them what to load.
-      const earlier = { origin: new URL(request.url).origin, storageTypes: 'service_workers' };
-      await watched.session.send('Storage.clearDataForOrigin', earlier);
-    }
     if (paused.frameId === watched.mainFrame && paused.resourceType === 'Document') {
       watched.page = request.url;
       await watched.session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
@@ -293,6 +275,8 @@ function limitPage(policy: string, own: string[]): void {
   for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection', 'WebTransport']) {
     Reflect.deleteProperty(globalThis, name);
   }
+  // Nor about what service workers load, which the page could ask them for. The user's own tabs keep theirs.
+  Reflect.deleteProperty(Navigator.prototype, 'serviceWorker');
   function limit(): boolean {
     const root = document.documentElement;
     if (!root) return false;
