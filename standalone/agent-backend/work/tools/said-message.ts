@@ -2,7 +2,7 @@ import { type Said, wordsForSecretsIn } from '../../../secrets/said-secrets.ts';
 import { splitAtWords } from './whole-words.ts';
 
 const SITE =
-  /https?:\/\/(?<host>[^\s/?#]+)|(?<![\p{L}\d@./-])(?<name>(?:[\p{L}\d-]+\.)+\p{L}{2,})(?![\p{L}\d@])/giu;
+  /https?:\/\/(?<host>[^\s/?#]+)|(?<![\p{L}\d@./-])(?<name>(?:[\p{L}\d-]+\.)+\p{L}{2,}|localhost|(?:\d{1,3}\.){3}\d{1,3})(?![\p{L}\d@])/giu;
 /** In a message, these are far more often files than sites. */
 const FILE_NAME =
   /\.(?:txt|md|pdf|rtf|docx?|xlsx?|pptx?|od[st]|csv|json|xml|ya?ml|html?|css|[jt]sx?|py|sh|sql|log|zip|png|jpe?g|gif|svg|webp|mp[34]|mov|wav|ics|eml)$/i;

@@ -10,6 +10,9 @@ test.each([
   ['Log in at https://bank.example/. My word is hunter2', 'https://tea.example', 'bank.example'],
   ['Site: bank.example\nUser: ann\nWord: hunter2', 'https://tea.example', 'bank.example'],
   ['Open http://127.0.0.1:5000 with hunter2', 'http://127.0.0.1:6000', '127.0.0.1:5000'],
+  ['Open localhost:5000 with hunter2', 'http://127.0.0.1:5000', null],
+  ['Open localhost:5000 with hunter2', 'https://tea.example', 'localhost'],
+  ['Use hunter2 on 192.168.1.1', 'https://tea.example', '192.168.1.1'],
   ['Compare hunter2 on bank.example and tea.example', 'https://tea.example', null],
   [
     'Find hunter2, and then look at bank.example. Or find it elsewhere',

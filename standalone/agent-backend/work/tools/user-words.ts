@@ -78,7 +78,7 @@ export class UserWords {
 function belongsTo(page: string, site: string): boolean {
   const { host, hostname } = new URL(page);
   const [one, other] = [site.includes(':') ? host : hostname, site].map(
-    (name) => `.${name.replace(/^www\./, '')}`,
+    (name) => `.${name.replace(/^www\./, '').replace(/^127\.0\.0\.1(?=$|:)/, 'localhost')}`,
   ) as [string, string];
   return one.endsWith(other) || other.endsWith(one);
 }
