@@ -7,6 +7,8 @@ test.each([
   ['/mail/7?_wpnonce=ab12', '', true],
   ['/mail?id=7&action[]=delete%20', '', true],
   ['/mail?id=7&action=trash', '', true],
+  ['/mail?delete=7', '', true],
+  ['/mail/delete.php?id=7', '', true],
   ['/mail/7', 'Unsubscribe from all', true],
   ['/mail/7', 'Löschen', true],
   ['/mail/7', '✕ Löschen', true],
@@ -14,6 +16,7 @@ test.each([
   ['/mail/7', '删除邮件', true],
   ['/mail/trash', 'Trash', false],
   ['/help/delete-a-mail', 'How to delete a mail', false],
+  ['/help/delete.html', '', false],
   ['/search?q=delete', 'Cancellations', false],
   ['/news/7', '发布会', false],
 ])('a link to %s that is called "%s" says that it acts: %s', (path, name, acts) => {

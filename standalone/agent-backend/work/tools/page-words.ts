@@ -38,7 +38,9 @@ const COMMAND = new RegExp(
   )})(?![\\p{L}\\p{M}\\d])|^(?:删除|移除|取消|确认|退订|发布(?!会)|刪除|確認|退訂|發布(?!會)|發佈)`,
   'iu',
 );
-const COMMANDS_IN_ADDRESS = /^\s*(?:delete|remove|cancel|confirm|unsubscribe|publish)\s*$/i;
+/** Some sites name a program, as in "delete.php". */
+const COMMANDS_IN_ADDRESS =
+  /^\s*(?:delete|remove|cancel|confirm|unsubscribe|publish)(?:\.(?:aspx?|cgi|do|jsp|php))?\s*$/i;
 /** The names of parameters that say what to do. */
 const SAYS_WHAT_TO_DO =
   /^_?(?:action|act|do|op|operation|cmd|command|method|task|event)(?:\[\d*\])?$/i;
@@ -71,7 +73,10 @@ export function saysThatItActs(address: string, name = ''): boolean {
     COMMAND.test(withoutSymbols(name)) ||
     COMMANDS_IN_ADDRESS.test(last) ||
     [...searchParams].some(
-      ([key, value]) => KEY_TO_CHANGE.test(key) || (SAYS_WHAT_TO_DO.test(key) && isCommand(value)),
+      ([key, value]) =>
+        KEY_TO_CHANGE.test(key) ||
+        COMMANDS_IN_ADDRESS.test(key) ||
+        (SAYS_WHAT_TO_DO.test(key) && isCommand(value)),
     )
   );
 }
