@@ -16,6 +16,8 @@ export interface PageElement {
   cursor: string;
   /** Whether its text is drawn with a line through it. */
   isStruck: boolean;
+  /** Whether it stands higher than the text before it, as the cents of a price do. */
+  isRaised: boolean;
   /** Whether the page hides a whole part with it from screen readers, as behind a dialog. */
   isBehindDialog: boolean;
   isLargePicture: boolean;
@@ -30,7 +32,7 @@ export interface PageElement {
 }
 
 const STYLES = [
-  ...['display', 'cursor', 'text-decoration-line', 'float', 'position'],
+  ...['display', 'cursor', 'text-decoration-line', 'float', 'position', 'vertical-align'],
   ...['visibility', 'width', 'height', 'opacity'],
 ];
 const TEXT_ELEMENT = /^(span|s|del|strike|p)$/;
@@ -64,7 +66,7 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
         for (let name = 0; name < words.length; name += 2) {
           attributes[textAt(words[name])] = textAt(words[name + 1]);
         }
-        const [display = '', cursor = '', line = '', float = '', position = '', ...box] =
+        const [display = '', cursor = '', line = '', float = '', position = '', align, ...box] =
           styles.get(place) ?? [];
         const parent = ids[nodes.parentIndex?.[place] ?? -1] ?? '';
         // The line through a text doesn't reach into these.
@@ -82,6 +84,7 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           display,
           cursor,
           isStruck: isInStruck || line.includes('line-through'),
+          isRaised: tag === 'sup' || align === 'super' || elements.get(parent)?.isRaised === true,
           isBehindDialog: isHiddenPart || elements.get(parent)?.isBehindDialog === true,
           isUpload: tag === 'input' && attributes.type === 'file',
           isLargePicture: PICTURE.test(tag) && isLarge(box),

@@ -92,9 +92,9 @@ class Description {
     this.lastName = name;
   }
 
-  /** Only the label of a field may show that something in its name is struck out. */
+  /** Only the label of a field may show that something in its name is struck out or raised. */
   private hearLabel(label: string): void {
-    if (!label.includes('~~')) return;
+    if (!DRAWN.test(label)) return;
     const line = this.lines.pop() ?? '';
     this.lines.push(line.replace(`"${this.lastName}"`, () => `"${label}"`));
   }
@@ -104,7 +104,7 @@ class Description {
     const ref = this.refs.get(node);
     if (this.isNamed && node.isInName) return;
     if (isText(node)) {
-      const text = node.isStruck ? strike(name) : name;
+      const text = asDrawn(node);
       this.text += this.text.endsWith(' ') ? text.replace(/^ /, '') : text;
     } else if (node.isSilentPicture) this.addPicture();
     else if (role === 'ListMarker') this.text += /\w/.test(name) ? name : '';
@@ -135,7 +135,7 @@ class Description {
   private addUsable(node: PageNode, ref: string): void {
     const { use, isInline, value = '', icon } = node;
     const before = this.text.trim();
-    const own = nameWithStruck(node);
+    const own = nameAsDrawn(node);
     const name = [before, this.lines.at(-1)].find((text) => isSame(text, own))?.trim() ?? own;
     const aboutFiles = use === 'upload' ? ` (${this.aboutFiles})` : '';
     const picture = icon ? ` (${shortLine(icon)})` : '';
@@ -158,7 +158,7 @@ class Description {
 
   private addBlock(node: PageNode): void {
     const { role, children } = node;
-    const name = nameWithStruck(node);
+    const name = nameAsDrawn(node);
     if (isRow(node) && this.addRow(node)) return;
     if (!name && !/table|grid/i.test(role)) {
       this.addAll(children);
@@ -235,25 +235,36 @@ function inCell(line: string): string {
 
 const flat = (text: string) => text.replace(/^\n# /, '').replace(/\s+/g, ' ').trim();
 /** Names have spaces between parts that stand close together on the page. */
-const letters = (text: string) => flat(text).replace(/ |~~/g, '');
+const letters = (text: string) => flat(text).replace(/ |~~/g, '').normalize('NFKC');
 const isSame = (text = '', name = '') => Boolean(text.trim()) && letters(text) === letters(name);
 const says = (text: string, part: string) => letters(text).includes(letters(part));
+
+const RAISED_DIGITS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
+/** Finds what `asDrawn` adds. */
+const DRAWN = new RegExp(`~~|[${RAISED_DIGITS}]`);
+
+/** Shows what is struck out, and raised digits: the cents of a price would run into the rest. */
+function asDrawn({ name, isStruck, isRaised }: PageNode): string {
+  const raise = (digits: string) => Array.from(digits, (digit) => RAISED_DIGITS[Number(digit)]);
+  const text = isRaised ? name.replace(/^\d+/, (digits) => raise(digits).join('')) : name;
+  return isStruck ? strike(text) : text;
+}
 
 const strike = (text: string) => text.replace(/\S(.*\S)?/s, '~~$&~~');
 /** What is struck out as one can be several texts. */
 const joinStruck = (text: string) => text.replace(/~~(\s*)~~/g, '$1');
 
 /** Most names are made of the texts inside. */
-function nameWithStruck(node: PageNode): string {
+function nameAsDrawn(node: PageNode): string {
   const texts = node.name ? findAll(node, isText) : [];
-  if (!texts.some(({ isStruck }) => isStruck)) return node.name;
+  if (!texts.some((text) => asDrawn(text) !== text.name)) return node.name;
   let done = '';
   let rest = node.name;
-  for (const { name, isStruck } of texts) {
-    const text = name.trim();
+  for (const one of texts) {
+    const text = one.name.trim();
     const at = rest.indexOf(text);
     if (at < 0) continue;
-    done += rest.slice(0, at) + (isStruck ? strike(text) : text);
+    done += rest.slice(0, at) + asDrawn(one).trim();
     rest = rest.slice(at + text.length);
   }
   return joinStruck(done + rest);

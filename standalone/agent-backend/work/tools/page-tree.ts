@@ -17,6 +17,8 @@ export interface PageNode extends Omit<SerializedAXNode, 'children'> {
   isInline: boolean;
   /** Whether the text is drawn with a line through it. */
   isStruck: boolean;
+  /** Whether the text stands higher than what comes before it. */
+  isRaised: boolean;
   /** Whether the text is part of the name of a button around it that holds other things, too. */
   isInName?: boolean;
   /** Whether it is a large picture or a chart without text. */
@@ -185,6 +187,7 @@ function complete(
     children,
     isInline: use ? display.startsWith('inline') : display === 'inline',
     isStruck,
+    isRaised: element?.isRaised === true,
     isSilentPicture: element?.isLargePicture === true && !node.name && !children.some(hasText),
     columns: Math.min(Number(attributes.colspan) || 1, MOST_COLUMNS),
     // 0 stands for all that follow.

@@ -42,8 +42,8 @@ const PAGES: Record<string, string> = {
     <tr><td rowspan=2>Canoe<td>small<td>6<td><td>70<tr><td>large<td>9 <s>12</s><td>50<td></table>`,
   '/menu': `<title>Menu</title><style>b { text-decoration: line-through } img, canvas { width: 200px; height: 150px }</style>
     <h1>Menu</h1><span><img alt=""></span><img alt=""> <img alt="" style="width: 20px">
-    <p>Soup <b>80 <i style="display: inline-block">60</i></b></p>
-    <a href=/cake><img alt="">Cake <b><span>9</span> euros</b> 7 euros</a>
+    <p>Soup <b>80 <i style="display: inline-block">60<sup>95</sup></i></b></p>
+    <a href=/cake><img alt="">Cake <b><span>9</span> euros</b> 7<sup>50</sup> euros</a>
     <p><input type=radio id=size><label for=size><b>Large</b></label></p>
     <p>Guests</p><div><canvas></canvas></div><p>Closed on Mondays</p>
     <p><i style="position: absolute; width: 1px">12 euros</i><s aria-hidden=true>12 euros</s> 8 euros</p>
@@ -430,13 +430,13 @@ test('tables keep their columns', async () => {
 | Canoe | large | 9 ~~12~~ | 50 |  |`);
 });
 
-test('struck-out prices and pictures without text are told as such', async () => {
+test('struck-out prices, raised cents and pictures without text are told as such', async () => {
   const menu = await openAgent()('open_page', { url: `${address}/menu` });
   expect(menu).toContain(`# Menu
 [picture without text]
 Soup ~~80~~
-60
-[e21] link "Cake ~~9 euros~~ 7 euros" → ${address}/cake
+60⁹⁵
+[e21] link "Cake ~~9 euros~~ 7⁵⁰ euros" → ${address}/cake
 [e22] radio "~~Large~~" not checked
 Guests
 [picture without text]
