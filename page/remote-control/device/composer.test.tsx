@@ -51,6 +51,14 @@ async function openComposer(id = String(Math.random())) {
     giveBack: () =>
       run(() => store.setState({ commands: [{ type: 'human_reply', status: 'rejected' }] })),
     write: (text: string) => type(field(), text),
+    undoTo: (text: string) =>
+      run(() => {
+        const { set } =
+          Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value') ?? {};
+        set?.call(field(), text);
+        const event = { bubbles: true, inputType: 'historyUndo' };
+        field()?.dispatchEvent(new InputEvent('input', event));
+      }),
     written: () => field()?.value,
     compose: (state: 'start' | 'end') =>
       run(() => field()?.dispatchEvent(new Event(`composition${state}`, { bubbles: true }))),
@@ -79,6 +87,18 @@ test('what is written over all of it after a question came answers it', async ()
   await write('The green one');
   await send();
   expect(session.reply).toHaveBeenCalledWith(expect.anything(), 'The green one');
+});
+
+test('an undo brings back the message that was no answer', async () => {
+  const { session, ask, write, undoTo, send } = await openComposer();
+  await write('Then write');
+  await ask();
+  await write('');
+  await write('The green one');
+  await undoTo('Then write');
+  await send();
+  expect(session.say).toHaveBeenCalledWith('Then write');
+  expect(session.reply).not.toHaveBeenCalled();
 });
 
 test.each([

@@ -49,6 +49,8 @@ export function Composer({ session, isOnline }: Props) {
   const [isSending, setIsSending] = useState(false);
   const [isComposing, setIsComposing] = useState(false);
   const isAllReplaced = useRef(false);
+  /** What was written when the question came or went. */
+  const old = useRef<Draft>({ text, meant });
   const isRepeated = useRepeatedSending();
   // On-screen keyboards have no other key for a new line.
   const hasKeyboard = useMediaQuery('(pointer: fine)');
@@ -57,6 +59,10 @@ export function Composer({ session, isOnline }: Props) {
   const asked =
     question && !isApproval ? { runId: question.runId, askId: question.ask.id } : undefined;
   const isAnswerBack = useStore(session.store, (state) => state.commands.some(isAnswerToGiveBack));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: what is written later isn't old.
+  useEffect(() => {
+    old.current = { text, meant };
+  }, [asked?.askId]);
 
   // An input method would write its word twice if the text changed around it.
   const isFree = !isSending && !isComposing;
@@ -82,10 +88,12 @@ export function Composer({ session, isOnline }: Props) {
     const { value, selectionStart: start, selectionEnd: end } = currentTarget;
     isAllReplaced.current = isAllSelected(value, { start, end });
   };
-  const write = (written: string) => {
+  const write = (written: string, event: Event) => {
+    const isBack = isUndo(event) && written === old.current.text;
     const isBegunNow = !text || isAllReplaced.current;
     isAllReplaced.current = false;
-    setDraft((now) => ({ text: written, meant: isBegunNow ? asked : now.meant }));
+    if (isBack) setDraft(old.current);
+    else setDraft((now) => ({ text: written, meant: isBegunNow ? asked : now.meant }));
   };
   const act = async (work: () => Promise<void>) => {
     if (isSending || !isOnline) return;
@@ -152,7 +160,7 @@ export function Composer({ session, isOnline }: Props) {
           aria-label={placeholder}
           placeholder={placeholder}
           onBeforeInput={beforeInput}
-          onChange={({ target }) => write(target.value)}
+          onChange={({ target, nativeEvent }) => write(target.value, nativeEvent)}
           onCompositionStart={(event) => {
             beforeInput(event);
             setIsComposing(true);
@@ -182,6 +190,8 @@ export function Composer({ session, isOnline }: Props) {
     </footer>
   );
 }
+
+const isUndo = (event: Event) => event instanceof InputEvent && event.inputType === 'historyUndo';
 
 function findQuestion(tasks: readonly ToldTask[]): OpenAsk | undefined {
   const asking = tasks.findLast(({ task }) => task.status !== 'finished' && task.activeAsk);
