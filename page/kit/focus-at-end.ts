@@ -8,6 +8,7 @@ export function focusAtEnd(field: HTMLElement | null | undefined): void {
   // A hidden one can't take it, and what is selected elsewhere stays so.
   if (document.activeElement !== field) return;
   restoreCaretAtOffset(field, serializeRichInput(field).length);
+  field.scrollTop = field.scrollHeight;
 }
 
 /** By then, a menu that was closing has given the focus back to its button, and a field needs it again. */
