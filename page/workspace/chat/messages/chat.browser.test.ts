@@ -67,6 +67,22 @@ test("a session opens at its end, a new query scrolls to the top, and its answer
   await eventually(async () => expect(await distanceToEnd()).toBeLessThan(2));
 });
 
+test('whoever drags the scrollbar or presses keys right after a new query stays where they scroll', async () => {
+  await page.evaluate(() => chat.openSession('first', 30));
+  await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
+  await historyHasCome();
+  await page.evaluate(() => chat.ask('new'));
+  await eventually(async () => expect(await placeOf('new')).toBeCloseTo(44, -1));
+  await page.$eval('#scroll-area', async (area) => {
+    area.scrollBy(0, -200);
+    for (let frames = 0; frames < 3; frames++) await new Promise(requestAnimationFrame);
+    chat.answer('new', 'A long answer. '.repeat(400));
+  });
+  await page.waitForFunction(() => document.body.textContent?.includes('A long answer'));
+  await scrollingHasEnded();
+  expect(await placeOf('new')).toBeCloseTo(244, -1);
+});
+
 test('a task that begins by itself scrolls only for those who are at the end and select nothing', async () => {
   await page.evaluate(() => chat.openSession('first', 30));
   await eventually(async () => expect(await placeOf('first-29')).toBeDefined());

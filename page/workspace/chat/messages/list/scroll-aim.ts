@@ -1,5 +1,5 @@
 import { cubicBezier } from 'motion';
-import { isSelectingIn, noteOwnScrolling } from './signs-of-reading.ts';
+import { hasUserScrolled, isSelectingIn, noteOwnScrolling } from './signs-of-reading.ts';
 
 /** How long a chat must keep its height before all of it counts as shown. */
 const SETTLED_MS = 300;
@@ -38,7 +38,11 @@ export function aimAt(
 
   const distance = duration && findPlace() - area.scrollTop;
   let progress = duration ? 0 : 1;
-  const move = () => scrollChat(area, findPlace() - distance * (1 - ease(progress)));
+  let height = 0;
+  const move = () => {
+    scrollChat(area, findPlace() - distance * (1 - ease(progress)));
+    height = area.scrollHeight;
+  };
   // Immediately, so that no other part of the chat flashes by.
   move();
 
@@ -73,6 +77,12 @@ export function aimAt(
   for (const event of ['wheel', 'pointerdown', 'keydown']) {
     area.addEventListener(event, stop, { passive: true, signal });
   }
+  // Keys may come from outside, and a dragged scrollbar or a swipe goes on without further presses. When the height
+  // changes as well, it may have been the browser that moved the chat.
+  const stopForScrolling = () => {
+    if (area.scrollHeight === height && hasUserScrolled(area)) stop();
+  };
+  area.addEventListener('scroll', stopForScrolling, { passive: true, signal });
   const stopForSelection = () => {
     if (isSelectingIn(area)) stop();
   };
