@@ -209,7 +209,7 @@ function EndMarker({ onSeen, children }: EndMarkerProps) {
   useEffect(() => {
     if (!marker.current) return;
     const observer = new IntersectionObserver(
-      ([entry]) => entry?.isIntersecting && see(),
+      (changes) => changes.at(-1)?.isIntersecting && see(),
       // The list scrolls inside the page.
       { scrollMargin: '160px' } as IntersectionObserverInit,
     );

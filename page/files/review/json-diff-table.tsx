@@ -87,7 +87,8 @@ function useRowsInReach(rows: JsonRow[]) {
   useEffect(() => {
     if (!end.current || count >= rows.length) return;
     const observer = new IntersectionObserver(
-      ([entry]) => entry?.isIntersecting && setReach({ rows, count: count + ROWS_AT_ONCE }),
+      (changes) =>
+        changes.at(-1)?.isIntersecting && setReach({ rows, count: count + ROWS_AT_ONCE }),
       { rootMargin: '800px' },
     );
     observer.observe(end.current);

@@ -44,6 +44,10 @@ const scrollingHasEnded = () =>
     await new Promise((resolve) => setTimeout(resolve, 100));
     expect(await scrollTop()).toBe(before);
   });
+const slowDown = async (factor: number) => {
+  await page.emulateCPUThrottling(factor);
+  onTestFinished(() => page.emulateCPUThrottling(null));
+};
 const distanceToEnd = () =>
   page.$eval('#scroll-area', (area) => area.scrollHeight - area.clientHeight - area.scrollTop);
 
@@ -208,8 +212,7 @@ test.each([
     await eventually(async () => expect(await placeOf('long-19')).toBeDefined());
     await historyHasCome();
     expect(await placeOf('older-199')).toBeUndefined();
-    await page.emulateCPUThrottling(slowness);
-    onTestFinished(() => page.emulateCPUThrottling(null));
+    await slowDown(slowness);
 
     // In one step, because the older tasks come at once.
     const place = await page.$eval('#scroll-area', (area) => {
@@ -225,6 +228,8 @@ test.each([
 test('a requested task is loaded first, and those around it when the user goes on from there', async () => {
   await page.evaluate(() => chat.openLongSession('long'));
   await eventually(async () => expect(await placeOf('long-19')).toBeDefined());
+  // The browser then tells of several changes at once.
+  await slowDown(10);
   await page.evaluate(() => chat.showTask('long', 'older-50'));
   await eventually(async () => expect(await placeOf('older-50')).toBeCloseTo(12, -1));
   await eventually(async () => expect(await placeOf('older-51')).toBeDefined());

@@ -18,7 +18,9 @@ export function OlderTasks({ tasks, onNear }: Props) {
   const mark = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const observer = new IntersectionObserver(
-      ([entry]) => {
+      (changes) => {
+        // A slow computer tells of several at once.
+        const entry = changes.at(-1);
         if (!entry?.isIntersecting) return;
         const { boundingClientRect: place, rootBounds: area } = entry;
         onNear(tasks, area !== null && place.top > (area.top + area.bottom) / 2);
