@@ -51,12 +51,12 @@ async function openComposer(id = String(Math.random())) {
     giveBack: () =>
       run(() => store.setState({ commands: [{ type: 'human_reply', status: 'rejected' }] })),
     write: (text: string) => type(field(), text),
-    undoTo: (text: string) =>
+    bringBack: (text: string, inputType: 'historyUndo' | 'historyRedo') =>
       run(() => {
         const { set } =
           Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value') ?? {};
         set?.call(field(), text);
-        const event = { bubbles: true, inputType: 'historyUndo' };
+        const event = { bubbles: true, inputType };
         field()?.dispatchEvent(new InputEvent('input', event));
       }),
     written: () => field()?.value,
@@ -89,16 +89,24 @@ test('what is written over all of it after a question came answers it', async ()
   expect(session.reply).toHaveBeenCalledWith(expect.anything(), 'The green one');
 });
 
-test('an undo brings back the message that was no answer', async () => {
-  const { session, ask, write, undoTo, send } = await openComposer();
+test.each([
+  ['an undo brings back the message that was no answer', false],
+  ['a redo brings back the answer', true],
+])('%s', async (_, isRedone) => {
+  const { session, ask, write, compose, bringBack, send } = await openComposer();
   await write('Then write');
   await ask();
-  await write('');
-  await write('The green one');
-  await undoTo('Then write');
+  await write('Then write it');
+  document.querySelector('textarea')?.select();
+  await compose('start');
+  await write('The green one, please');
+  await compose('end');
+  await bringBack('Then write it', 'historyUndo');
+  if (isRedone) await bringBack('The green one, please', 'historyRedo');
   await send();
-  expect(session.say).toHaveBeenCalledWith('Then write');
-  expect(session.reply).not.toHaveBeenCalled();
+  if (isRedone)
+    expect(session.reply).toHaveBeenCalledWith(expect.anything(), 'The green one, please');
+  else expect(session.say).toHaveBeenCalledWith('Then write it');
 });
 
 test.each([

@@ -11,6 +11,7 @@ import { ScrollBox } from '#page/kit/components/scroll-box.tsx';
 import { Textarea } from '#page/kit/components/textarea.tsx';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { isAllSelected } from '#page/kit/editable-text.ts';
+import { FormerTexts } from '#page/kit/former-texts.ts';
 import { useMediaQuery } from '#page/kit/media-query.ts';
 import { useRepeatedSending } from '#page/kit/use-repeated-sending.ts';
 import {
@@ -49,8 +50,7 @@ export function Composer({ session, isOnline }: Props) {
   const [isSending, setIsSending] = useState(false);
   const [isComposing, setIsComposing] = useState(false);
   const isAllReplaced = useRef(false);
-  /** What was written when the question came or went. */
-  const old = useRef<Draft>({ text, meant });
+  const [former] = useState(() => new FormerTexts<Draft['meant']>());
   const isRepeated = useRepeatedSending();
   // On-screen keyboards have no other key for a new line.
   const hasKeyboard = useMediaQuery('(pointer: fine)');
@@ -59,10 +59,6 @@ export function Composer({ session, isOnline }: Props) {
   const asked =
     question && !isApproval ? { runId: question.runId, askId: question.ask.id } : undefined;
   const isAnswerBack = useStore(session.store, (state) => state.commands.some(isAnswerToGiveBack));
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what is written later isn't old.
-  useEffect(() => {
-    old.current = { text, meant };
-  }, [asked?.askId]);
 
   // An input method would write its word twice if the text changed around it.
   const isFree = !isSending && !isComposing;
@@ -89,11 +85,12 @@ export function Composer({ session, isOnline }: Props) {
     isAllReplaced.current = isAllSelected(value, { start, end });
   };
   const write = (written: string, event: Event) => {
-    const isBack = isUndo(event) && written === old.current.text;
-    const isBegunNow = !text || isAllReplaced.current;
+    const last = isAllReplaced.current ? '' : text;
     isAllReplaced.current = false;
-    if (isBack) setDraft(old.current);
-    else setDraft((now) => ({ text: written, meant: isBegunNow ? asked : now.meant }));
+    if (text && !last) former.change(text, last, meant, false);
+    const known = former.change(last, written, meant, isUndoOrRedo(event));
+    if (known) setDraft({ text: written, meant: known.meaning });
+    else setDraft((now) => ({ text: written, meant: last ? now.meant : asked }));
   };
   const act = async (work: () => Promise<void>) => {
     if (isSending || !isOnline) return;
@@ -191,7 +188,8 @@ export function Composer({ session, isOnline }: Props) {
   );
 }
 
-const isUndo = (event: Event) => event instanceof InputEvent && event.inputType === 'historyUndo';
+const isUndoOrRedo = (event: Event) =>
+  event instanceof InputEvent && /^history(Undo|Redo)$/.test(event.inputType);
 
 function findQuestion(tasks: readonly ToldTask[]): OpenAsk | undefined {
   const asking = tasks.findLast(({ task }) => task.status !== 'finished' && task.activeAsk);

@@ -6,6 +6,7 @@ import {
   type WorkspaceChatDraftRequest,
 } from '#page/foundation/tabs/review-handoffs.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { FormerTexts } from '#page/kit/former-texts.ts';
 import { type ChatAttachment, type ChatMessage, onTaskKept } from '#page/run-engine/chat/index.ts';
 import {
   discardAttachments,
@@ -23,8 +24,6 @@ export interface ComposerDraft {
   /** Why the text is here again although it was sent. */
   refusal?: string;
   begun?: Beginning;
-  /** The text when the question came that is open now, or when the last one closed. */
-  whenAsked?: { askId?: string; text: string; begun?: Beginning };
 }
 
 /** When a text was begun, and the question that was open then. */
@@ -46,10 +45,17 @@ export function useDraft(projectId: string): ComposerDraft {
   return useStore(drafts, (all) => all[projectId] ?? EMPTY);
 }
 
-export function changeDraft(projectId: string, change: Partial<ComposerDraft>): void {
+/** When the texts were begun that an undo or redo may bring back, keyed by session. */
+const formerTexts = new Map<string, FormerTexts<Beginning | undefined>>();
+
+export function changeDraft(
+  projectId: string,
+  change: Partial<ComposerDraft>,
+  isBack = false,
+): void {
   const before = getDraft(projectId);
   const { refusal, ...draft } = { ...before, ...change };
-  if (!change.begun) Object.assign(draft, findBeginning(projectId, before, draft.text));
+  if (!change.begun) draft.begun = findBeginning(projectId, before, draft.text, isBack);
   // An empty field forgets the refusal, which has nothing to do with what is written next.
   drafts.setState({ [projectId]: refusal && draft.text ? { ...draft, refusal } : draft });
 }
@@ -57,16 +63,16 @@ export function changeDraft(projectId: string, change: Partial<ComposerDraft>): 
 /** Replacing all that is written ends the old text, and begins a new one. */
 function findBeginning(
   projectId: string,
-  { text: last, begun, whenAsked: known }: ComposerDraft,
+  { text: last, begun }: ComposerDraft,
   text: string,
-): Pick<ComposerDraft, 'begun' | 'whenAsked'> {
-  const askId = findShownAsk(projectId)?.id;
-  const whenAsked = known && known.askId === askId ? known : { askId, text: last, begun };
-  // An undo brings it back at once. Typed letter by letter, it is another text.
-  const isBack = text === whenAsked.text && text !== last && text.slice(0, -1) !== last;
-  if (isBack) return { begun: whenAsked.begun, whenAsked };
+  isBack: boolean,
+): Beginning | undefined {
+  const former = formerTexts.get(projectId) ?? new FormerTexts();
+  formerTexts.set(projectId, former);
+  const known = former.change(last, text, begun, isBack);
+  if (known) return known.meaning;
   const isBegunNow = !last.trim() && text.trim() !== '';
-  return { begun: isBegunNow ? { at: Date.now(), askId } : begun, whenAsked };
+  return isBegunNow ? { at: Date.now(), askId: findShownAsk(projectId)?.id } : begun;
 }
 
 /** What the user is writing answers no question any more: the one for which it was begun is closed. */
@@ -143,6 +149,7 @@ export function unsentDrafts() {
 
 /** Empties the composer immediately, so that a second click finds nothing to send. */
 export function takeDraft(projectId: string): void {
+  formerTexts.delete(projectId);
   drafts.setState({ [projectId]: EMPTY });
 }
 

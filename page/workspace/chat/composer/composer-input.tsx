@@ -18,7 +18,8 @@ import { RichChatInput } from './rich-input/rich-chat-input.tsx';
 
 export interface ComposerInputProps {
   value: string;
-  onChange(text: string): void;
+  /** `isBack` says that an undo or redo brought the text back. */
+  onChange(text: string, isBack?: boolean): void;
   /** The message may have waited for its files: the user may be elsewhere by now. */
   onSend(hasMovedOn: () => boolean): void;
   taskControlState?: TaskControlState;
@@ -133,7 +134,7 @@ export function ComposerInput({
         ref={field}
         value={value}
         mentions={mentions}
-        onChange={onChange}
+        onChange={(text, _, isBack) => onChange(text, isBack)}
         onEnter={submit}
         onPasteFiles={attachPasted}
         placeholder={placeholder}

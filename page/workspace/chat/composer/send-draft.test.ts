@@ -299,14 +299,22 @@ test('a draft that was there when a question came is a follow-up until it is sen
   expect(sent().at(-1)).toBe(REPLY);
 });
 
-test.each([
-  ['emptied and written anew, answers it', ['', 'T', 'Te', 'Tea'], REPLY],
-  ['emptied and brought back by an undo, is a follow-up', ['', 'M', 'Milk', 'Tea'], FOLLOW_UPS],
-])('a draft that was there when a question came, and was then %s', async (_, texts, path) => {
+test.each<[string, string[], string[], string]>([
+  ['emptied and written anew, answers it', ['', 'T', 'Te', 'Tea'], [], REPLY],
+  ['replaced and brought back by undo, is a follow-up', ['', 'Milk'], ['Tea'], FOLLOW_UPS],
+  [
+    'changed, deleted and brought back, is a follow-up',
+    ['Teas', 'Tea', 'Te', 'T', '', 'Milk'],
+    ['', 'Teas'],
+    FOLLOW_UPS,
+  ],
+  ['replaced by an answer that redo brings back, answers it', ['', 'Milk'], ['Tea', 'Milk'], REPLY],
+])('a draft that was there when a question came, and was then %s', async (_, typed, back, path) => {
   changeDraft(PROJECT, { text: 'Tea' });
   await askUser('i1');
-  for (const text of texts) changeDraft(PROJECT, { text });
-  await send({}, { text: 'Tea' });
+  for (const text of typed) changeDraft(PROJECT, { text });
+  for (const text of back) changeDraft(PROJECT, { text }, true);
+  await sendDraft(PROJECT, findOpenAsk(services.task())?.id);
   expect(sent()).toEqual(['/chat', path]);
 });
 

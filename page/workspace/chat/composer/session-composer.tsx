@@ -72,7 +72,7 @@ export function SessionComposer(props: Props) {
       modelSelectProjectId={projectId}
       inputProps={{
         value: text,
-        onChange: (changed) => changeDraft(projectId, { text: changed }),
+        onChange: (changed, isBack) => changeDraft(projectId, { text: changed }, isBack),
         onSend() {
           if (!canSend) return sendSoon(projectId);
           sentAt.current = performance.now();

@@ -14,9 +14,10 @@ import { RichChatInput } from './rich-chat-input.tsx';
 
 // The page under test in rich-chat-input.browser.test.ts, with everything the field reported.
 const changes: string[] = [];
+const broughtBack: string[] = [];
 const files: string[] = [];
 const opened: string[] = [];
-Object.assign(window, { changes, files, opened, lostPlaces });
+Object.assign(window, { changes, broughtBack, files, opened, lostPlaces });
 window.open = (address) => {
   opened.push(String(address));
   return null;
@@ -32,8 +33,9 @@ function Screen() {
     <RichChatInput
       value={text}
       mentions={ALL}
-      onChange={(next) => {
+      onChange={(next, _, isBack) => {
         changes.push(next);
+        if (isBack) broughtBack.push(next);
         setText(next);
       }}
       onPasteFiles={(pasted) => files.push(...pasted.map(({ name }) => name))}

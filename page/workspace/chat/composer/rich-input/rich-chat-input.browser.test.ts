@@ -29,7 +29,7 @@ async function pressWith(modifier: KeyInput, ...keys: KeyInput[]) {
 }
 const text = () => page.evaluate('text');
 const setText = (value: string) => page.evaluate(`setText(${JSON.stringify(value)})`);
-const reported = (what: 'changes' | 'files' | 'opened') => page.evaluate(`${what}`);
+const reported = (what: 'changes' | 'broughtBack' | 'files' | 'opened') => page.evaluate(`${what}`);
 const chips = () =>
   page.$$eval(`${FIELD} [contenteditable=false]`, (all) => all.map((chip) => chip.textContent));
 const paste = (data: Record<string, string>, file?: string) =>
@@ -170,6 +170,7 @@ test('everything can be undone and redone, including chips and pasted text', asy
   await pressWith('Control', 'z');
   await page.keyboard.up('Shift');
   expect(await text()).toBe('see it');
+  expect(await reported('broughtBack')).toEqual([...steps.slice(1), 'see ', 'see it']);
   // Sent: it is not to come back into the next message.
   await setText('');
   await pressWith('Control', 'z');

@@ -16,7 +16,7 @@ import { focusIfUnused } from '#page/kit/focus-at-end.ts';
 import { markScrolling, QUIET_SCROLLBAR_CLASS } from '#page/kit/quiet-scrollbar.ts';
 import { type Mentions, normalizeRichUrl } from '#page/kit/rich-text.ts';
 import { Placeholder, usePlaceholder } from './placeholder.tsx';
-import { RichTextField } from './rich-text-field.ts';
+import { type ReportChange, RichTextField } from './rich-text-field.ts';
 
 declare global {
   /** Returns what was typed before there was a field for it. `index.html` collects it. */
@@ -29,7 +29,7 @@ export interface RichChatInputProps {
   value: string;
   /** The skills and connectors that are shown as such. */
   mentions?: Mentions;
-  onChange?(text: string, caretOffset: number): void;
+  onChange?: ReportChange;
   /** Without it, Enter begins a new line, as Shift+Enter always does. */
   onEnter?(): void;
   onPasteFiles?(files: File[]): void;
@@ -59,7 +59,7 @@ export function RichChatInput({
   const hint = usePlaceholder({ placeholder, isShown: !value && !isComposing });
   useImperativeHandle(ref, () => element.current as HTMLDivElement);
 
-  const reportChange = useEffectEvent((text: string, caret: number) => onChange?.(text, caret));
+  const reportChange = useEffectEvent<ReportChange>((...change) => onChange?.(...change));
   useLayoutEffect(() => {
     if (!element.current) return;
     const created = new RichTextField(element.current, reportChange);

@@ -9,6 +9,9 @@ import { type Mentions, tokenizeRichText } from '#page/kit/rich-text.ts';
 import { InputHistory, type TextAndCaret } from './input-history.ts';
 import { renderRichInput } from './render-rich-input.ts';
 
+/** `isBack` says that an undo or redo brought the text back. */
+export type ReportChange = (text: string, caretOffset: number, isBack: boolean) => void;
+
 /**
  * Keeps an editable element and a plain text in sync. The browser does the editing; the result is
  * read back, and chips are rendered over it.
@@ -24,7 +27,7 @@ export class RichTextField {
   constructor(
     private readonly element: HTMLElement,
     /** If another text takes the place of all that was written, the old one ends first: it becomes empty. */
-    private readonly onChange: (text: string, caretOffset: number) => void,
+    private readonly onChange: ReportChange,
   ) {
     renderRichInput(element, '', this.mentions);
   }
@@ -67,7 +70,7 @@ export class RichTextField {
     // If nothing needs re-rendering, leave the caret alone: only the browser knows which side of a
     // line break it is on.
     this.draw(caret);
-    if (isChanged) this.report(text, caret);
+    if (isChanged) this.report(text, caret, false);
   }
 
   /** Replaces the selection. */
@@ -95,11 +98,11 @@ export class RichTextField {
   }
 
   undo(): void {
-    this.apply(this.history.undo(this.text));
+    this.bringBack(this.history.undo(this.text));
   }
 
   redo(): void {
-    this.apply(this.history.redo(this.text));
+    this.bringBack(this.history.redo(this.text));
   }
 
   startComposition(): void {
@@ -118,19 +121,23 @@ export class RichTextField {
     const text = this.text.slice(0, start) + inserted + this.text.slice(end);
     this.isAllReplaced = isAllSelected(this.text, { start, end });
     this.history.record(this.text, text);
-    this.apply({ text, caret: start + inserted.length });
+    this.apply({ text, caret: start + inserted.length }, false);
   }
 
-  private apply(change: TextAndCaret | undefined): void {
-    if (!change) return;
-    this.show(change.text, change.caret);
-    this.report(change.text, change.caret);
-  }
-
-  private report(text: string, caret: number): void {
-    if (this.isAllReplaced && text) this.onChange('', 0);
+  private bringBack(former: TextAndCaret | undefined): void {
     this.isAllReplaced = false;
-    this.onChange(text, caret);
+    if (former) this.apply(former, true);
+  }
+
+  private apply({ text, caret }: TextAndCaret, isBack: boolean): void {
+    this.show(text, caret);
+    this.report(text, caret, isBack);
+  }
+
+  private report(text: string, caret: number, isBack: boolean): void {
+    if (this.isAllReplaced && text) this.onChange('', 0, false);
+    this.isAllReplaced = false;
+    this.onChange(text, caret, isBack);
   }
 
   private show(text: string, caret: number | undefined): void {
