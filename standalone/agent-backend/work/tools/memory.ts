@@ -19,6 +19,8 @@ const CHANGES_MEANING =
 
 const IS_QUESTION = /^\s*[?؟？]/;
 const IN_QUESTION = /^[^.!。！]*[?؟？]/;
+/** "Can you remember that I like tea?" isn't really a question. */
+const ASKS_TO_REMEMBER = /remember|keep in mind|recordar|retenir|ricordar|запомнить|记住|記住/i;
 
 interface NoteWriter {
   agent: string;
@@ -101,6 +103,8 @@ function meansSomethingElse(words: string, message: string): boolean {
     const [clause = ''] = after.split(BETWEEN_CLAUSES);
     // "I like tea, where is some?" does say "I like tea".
     const isAsked = before.trim() ? IN_QUESTION.test(after) : IS_QUESTION.test(after);
-    return isAsked || CHANGES_MEANING.test(`${before}\n${clause}`);
+    return (
+      (isAsked && !ASKS_TO_REMEMBER.test(before)) || CHANGES_MEANING.test(`${before}\n${clause}`)
+    );
   });
 }
