@@ -387,6 +387,7 @@ test.each([
   [{ command: 'uv', args: ['run', '--directory=$/tool', 'a'] }, ['tool/a.toml'], ['b.py']],
   [{ command: 'sh', args: ['-c', 'cd "$/tool" && ./run'] }, ['tool/run'], ['b.py']],
   [{ command: '$/tool/run' }, ['tool/run', 'tool/lib/a.js'], ['tool/a.txt', 'b.js']],
+  [{ command: 'node', args: ['$/circle/server.js'] }, [], ['b.js']],
   [
     { command: 'files', args: ['$/tool', '$/data/notes.db'] },
     [],
@@ -396,6 +397,8 @@ test.each([
   [{ command: 'node', env: { NODE_OPTIONS: '-r $/tool/a.js' } }, ['tool/a.js'], ['b.js']],
 ])('of the program of %j are %j, but not %j', async (server, parts, others) => {
   await mkdir(join(folder, 'tool'));
+  // Looking there fails.
+  await symlink('circle', join(folder, 'circle'));
   const definition = JSON.parse(JSON.stringify(server), (_, value) =>
     typeof value === 'string' ? value.replace('$', folder) : value,
   );

@@ -1,4 +1,4 @@
-import { existsSync, statSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import {
@@ -90,17 +90,18 @@ export async function findPrograms(
   const found = Object.entries(servers).map(async ([connector, server]) => {
     const places = await Promise.all((await placesRunBy(server)).map(realPlace));
     const inside = places.filter((place) => isInside(root, place));
-    const folders = inside.filter(isFolder);
-    const above = USES_NO_NODE.test(basename(server.command ?? ''))
-      ? []
-      : folders.flatMap((folder) => partsAbove(folder, root));
-    return [...inside, ...above].map((place) => ({ connector, place }));
+    const usesNode = !USES_NO_NODE.test(basename(server.command ?? ''));
+    const above = inside.map(async (place) =>
+      usesNode && (await isFolder(place)) ? partsAbove(place, root) : [],
+    );
+    const all = [...inside, ...(await Promise.all(above)).flat()];
+    return all.map((place) => ({ connector, place }));
   });
   return (await Promise.all(found)).flat();
 }
 
-function isFolder(place: string): boolean {
-  return statSync(place, { throwIfNoEntry: false })?.isDirectory() ?? false;
+async function isFolder(place: string): Promise<boolean> {
+  return (await stat(place).catch(() => null))?.isDirectory() ?? false;
 }
 
 /** Node also looks for settings and packages in the folders above a program. */
@@ -121,7 +122,7 @@ async function placesRunBy({ command, args, cwd, env = {} }: McpServer): Promise
       const place = placeOf(word, start);
       if (!place) return [];
       const isRun = index === first || BEFORE_FOLDER.test(words[index - 1] ?? '');
-      if ((await stat(place).catch(() => null))?.isDirectory()) return isRun ? [place] : [];
+      if (await isFolder(place)) return isRun ? [place] : [];
       // Others may be its settings.
       return isRun || PROGRAM.test(place) ? [dirname(place)] : [place];
     }),
