@@ -9,9 +9,10 @@ export const CONNECTION_CLOSED = -32000;
  */
 export function endIfCut(response: Response, request: unknown): Response {
   const { body, headers } = response;
-  const { id } = typeof request === 'string' ? JSON.parse(request) : {};
   const isStream = headers.get('content-type')?.startsWith('text/event-stream');
-  if (!body || !isStream || id === undefined) return response;
+  if (!body || !isStream || typeof request !== 'string') return response;
+  const { id } = JSON.parse(request);
+  if (id === undefined) return response;
 
   async function* parts(stream: ReadableStream<Uint8Array>) {
     // The library asks such a server for what it has missed.
