@@ -75,6 +75,20 @@ function serverWith(env: Record<string, string>) {
   return { command: process.execPath, args: ['--input-type=module', '-e', SERVER], env };
 }
 
+type ServerUse = Parameters<Connectors['tools']>[1];
+
+/** A task that expects no problems with its servers. */
+function taskWith(more: Partial<ServerUse> = {}): ServerUse {
+  return {
+    session: 'one',
+    longTexts: new LongTexts(folder, []),
+    keepFile: expect.unreachable,
+    isOurs: () => false,
+    tell: expect.unreachable,
+    ...more,
+  };
+}
+
 test('the tools of working servers are offered, and the servers run until the backend closes them', async () => {
   const connectors = new Connectors({}, PATIENT);
   const failures: string[] = [];
@@ -190,11 +204,7 @@ test('every tool of a careless server can be used', async () => {
   });
   const connectors = new Connectors({}, PATIENT);
   onTestFinished(() => connectors.close());
-  const use = {
-    ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
-    ...{ isOurs: () => false, tell: expect.unreachable },
-  };
-  const tools = await connectors.tools({ '12306': server }, use);
+  const tools = await connectors.tools({ '12306': server }, taskWith());
 
   expect(Object.keys(tools)).toHaveLength(names.length);
   expect(Object.keys(tools).at(-1)).toBe('_12306__find_all');
@@ -217,11 +227,8 @@ test('a server that no longer answers is named, and its tools are left out', asy
   onTestFinished(() => connectors.close());
   const told: string[] = [];
   const find = async () => {
-    const use = {
-      ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
-      ...{ isOurs: () => false, tell: (notice: string) => told.push(notice) },
-    };
-    return Object.keys(await connectors.tools({ tea: server }, use));
+    const task = taskWith({ tell: (notice) => told.push(notice) });
+    return Object.keys(await connectors.tools({ tea: server }, task));
   };
   await expect.poll(find).toEqual(['tea__brew']);
   isWell = false;
@@ -248,14 +255,8 @@ test.each(['http', 'sse'])('a call ends with its connection (%s)', async (type) 
       stream.write(': brewing\n\n');
       return stream.socket?.end();
     }
-    const result =
-      body.method === 'initialize'
-        ? {
-            protocolVersion: body.params?.protocolVersion,
-            capabilities: { tools: {} },
-            serverInfo: { name: 'tea', version: '1' },
-          }
-        : { tools: [{ name: 'brew', inputSchema: {} }] };
+    const isNew = body.method === 'initialize';
+    const result = isNew ? greeting(body.params) : { tools: [{ name: 'brew', inputSchema: {} }] };
     send(stream, 'message', JSON.stringify({ jsonrpc: '2.0', id: body.id, result }));
     if (type === 'http') stream.end();
   });
@@ -263,12 +264,8 @@ test.each(['http', 'sse'])('a call ends with its connection (%s)', async (type) 
   onTestFinished(() => void service.close());
   const connectors = new Connectors({}, PATIENT);
   onTestFinished(() => connectors.close());
-  const use = {
-    ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
-    ...{ isOurs: () => false, tell: expect.unreachable },
-  };
   const server = { url: `http://127.0.0.1:${port}`, type };
-  const { tea__brew: brew } = await connectors.tools({ tea: server }, use);
+  const { tea__brew: brew } = await connectors.tools({ tea: server }, taskWith());
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   await expect(brew?.use({}, how)).rejects.toThrow('Connection closed');
 });
@@ -286,9 +283,8 @@ test('a server that was restarted is used again, and no call is sent twice', asy
       if (isNew) sessions.add(session);
       if (!sessions.has(session)) return response.writeHead(400).end('No valid session');
       if (id === undefined) return response.writeHead(202).end();
-      const server = { serverInfo: { name: 'tea', version: '1' }, capabilities: { tools: {} } };
       const result = isNew
-        ? { ...server, protocolVersion: params?.protocolVersion }
+        ? greeting(params)
         : method === 'tools/list'
           ? { tools: [{ name: 'brew', inputSchema: { type: 'object' } }] }
           : { content: [{ type: 'text', text: `Cup ${calls.push(params)}` }] };
@@ -305,13 +301,8 @@ test('a server that was restarted is used again, and no call is sent twice', asy
   const first = await begin();
   const connectors = new Connectors({}, PATIENT);
   onTestFinished(() => connectors.close());
-  const find = async () => {
-    const use = {
-      ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
-      ...{ isOurs: () => false, tell: expect.unreachable },
-    };
-    return connectors.tools({ tea: { url: `http://127.0.0.1:${first.port}` } }, use);
-  };
+  const find = () =>
+    connectors.tools({ tea: { url: `http://127.0.0.1:${first.port}` } }, taskWith());
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   const { tea__brew: brew } = await find();
   expect(await brew?.use({}, how)).toBe('Cup 1');
@@ -342,10 +333,7 @@ test('a server saves files in a lasting folder of its own, and may add tools', a
   const find = () =>
     connectors.tools(
       { 'my tea': serverWith({ LEARNS: 'yes' }) },
-      {
-        ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
-        ...{ isOurs: () => false, tell: expect.unreachable, explain: (line) => about.push(line) },
-      },
+      taskWith({ explain: (line) => about.push(line) }),
     );
   const tools = await find();
   expect(tools.my_tea__bake).toBeUndefined();
@@ -362,13 +350,7 @@ test('a server saves files in a lasting folder of its own, and may add tools', a
 test('a server that crashes during a task is started again for the next call', async () => {
   const connectors = new Connectors({}, PATIENT);
   onTestFinished(() => connectors.close());
-  const tools = await connectors.tools(
-    { tea: serverWith({ POT: 'blue' }) },
-    {
-      ...{ session: 'one', longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
-      ...{ isOurs: () => false, tell: expect.unreachable },
-    },
-  );
+  const tools = await connectors.tools({ tea: serverWith({ POT: 'blue' }) }, taskWith());
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   const id = Number(await tools.tea__process?.use({}, how));
   process.kill(id, 'SIGKILL');
@@ -395,11 +377,8 @@ test.each([
     const server = { ...serverWith({ GATE: 'gate', ...files }), cwd: folder };
     const find = async (session: string) => {
       const tell = (notice: string) => told.push(`${session}: ${notice}`);
-      const use = {
-        ...{ session, longTexts: new LongTexts(folder, []), keepFile: expect.unreachable },
-        ...{ isOurs: () => session === 'ours', tell },
-      };
-      return Object.keys(await connectors.tools({ tea: server }, use));
+      const task = taskWith({ session, isOurs: () => session === 'ours', tell });
+      return Object.keys(await connectors.tools({ tea: server }, task));
     };
 
     for (const session of ['1', '1', '2', '1', 'ours']) expect(await find(session)).toEqual([]);
@@ -453,16 +432,20 @@ test('failures of servers elsewhere are explained', async () => {
   expect(await reasonFor({ command, cwd: '/missing' })).toMatch(/^This folder .* \/missing$/);
 });
 
-/** A server at an address, which answers the given requests. */
-async function serve(answers: Record<string, (params: unknown) => object>): Promise<McpServer> {
-  const results: typeof answers = {
-    initialize: (params) => ({
-      protocolVersion: (params as { protocolVersion: string }).protocolVersion,
-      capabilities: { tools: {} },
-      serverInfo: { name: 'tea', version: '1' },
-    }),
-    ...answers,
+/** How a server answers a new client. */
+function greeting(params: JSONRPCRequest['params']): object {
+  return {
+    protocolVersion: params?.protocolVersion,
+    capabilities: { tools: {} },
+    serverInfo: { name: 'tea', version: '1' },
   };
+}
+
+/** A server at an address, which answers the given requests. */
+async function serve(
+  answers: Record<string, (params: JSONRPCRequest['params']) => object>,
+): Promise<McpServer> {
+  const results: typeof answers = { initialize: greeting, ...answers };
   const service = createServer(async (request, response) => {
     if (request.method !== 'POST') return response.writeHead(405).end();
     const { id, method, params } = (await json(request)) as JSONRPCRequest;
