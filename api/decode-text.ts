@@ -25,19 +25,8 @@ export function recognizeText(
   if (utf16) return decode(utf16);
   const plain = decode('utf-8');
   if (!plain.text.includes('\uFFFD') || isDamaged(plain.text)) return plain;
-  const usual = decode(encodingOfOldTexts(locale));
+  const usual = decode(windowsEncoding(locale));
   return makesSense(usual.text) ? usual : decode('windows-1252');
-}
-
-/** Returns the encoding in which programs on Windows wrote texts without saying so. */
-export function encodingOfOldTexts(locale = systemLocale()): string {
-  return windowsEncoding(locale);
-}
-
-/** Elsewhere, a browser may only tell the language of its own texts. */
-function systemLocale(): string {
-  const told = typeof navigator === 'object' && navigator.language;
-  return told || Intl.DateTimeFormat().resolvedOptions().locale;
 }
 
 /** Some characters of another encoding are also whole ones in UTF-8, by chance. */

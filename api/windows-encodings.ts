@@ -25,10 +25,16 @@ const BY_LANGUAGE: Record<string, string> = {
   vi: 'windows-1258',
 };
 
-/** Returns the encoding that programs on Windows use where people speak this language. */
-export function windowsEncoding(locale: string): string {
+/** Returns the encoding that programs on Windows use where people speak this language, or else the system's. */
+export function windowsEncoding(locale = systemLocale()): string {
   const { language, script = '' } = new Intl.Locale(locale).maximize();
   return BY_SCRIPT[script] ?? BY_LANGUAGE[language] ?? 'windows-1252';
+}
+
+/** Elsewhere, a browser may only tell the language of its own texts. */
+function systemLocale(): string {
+  const told = typeof navigator === 'object' && navigator.language;
+  return told || Intl.DateTimeFormat().resolvedOptions().locale;
 }
 
 /**

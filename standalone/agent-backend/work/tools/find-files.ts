@@ -1,8 +1,9 @@
 import { execFile } from 'node:child_process';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, resolve } from 'node:path';
-import { decodeText, encodingOfOldTexts } from '#api/decode-text.ts';
+import { decodeText } from '#api/decode-text.ts';
 import { literalPattern } from '#api/literal-pattern.ts';
+import { windowsEncoding } from '#api/windows-encodings.ts';
 import { NOT_THE_USERS } from '../../list-files.ts';
 
 const LIMIT_MS = 60_000;
@@ -136,7 +137,7 @@ async function searchAll(place: Place, options: string[], maxBuffer: number): Pr
 
 /** Searches the texts that aren't in UTF-8 as what they usually are on this system. */
 async function searchOldTexts(place: Place, options: string[]): Promise<Lines | null> {
-  const encoding = encodingOfOldTexts();
+  const encoding = windowsEncoding();
   // The expression already matches its letters.
   if (encoding === 'windows-1252') return null;
   const notInUtf8 = ['--files-with-matches', '--invert-match', '--line-regexp', '--regexp=.*'];
