@@ -1,8 +1,9 @@
-import { useRef, useSyncExternalStore } from 'react';
+import { useRef } from 'react';
 import { createRoot } from 'react-dom/client';
 import { getPageTabStore } from '#page/foundation/tabs/page-tab-store.ts';
 import '#page/foundation/texts/translation.ts';
 import '#page/styles.css';
+import { useMediaQuery } from '#page/kit/media-query.ts';
 import type { ChatMessage, ChatTask } from '#page/run-engine/chat/index.ts';
 import { userMessage } from '#page/run-engine/chat/task/task.ts';
 import { saveTaskRecord } from '#page/run-engine/chat/transcript/task-records.ts';
@@ -176,17 +177,10 @@ function Screen() {
   return <Session key={useProjectStore((state) => state.activeProjectId)} />;
 }
 
-/** The composer is higher in a narrow window. */
-function useComposerHeight(): number {
-  const subscribe = (tell: () => void) => {
-    window.addEventListener('resize', tell);
-    return () => window.removeEventListener('resize', tell);
-  };
-  return useSyncExternalStore(subscribe, () => (innerWidth < 500 ? 160 : 128));
-}
-
 function Session() {
   const scrollArea = useRef<HTMLDivElement>(null);
+  // The composer is higher in a narrow window.
+  const composerHeight = useMediaQuery('(width < 500px)') ? 160 : 128;
   return (
     <div
       ref={scrollArea}
@@ -194,7 +188,7 @@ function Session() {
       data-chat-scroll-area
       style={{ height: '100vh', overflowY: 'auto' }}
     >
-      <ChatMessageList scrollContainerRef={scrollArea} scrollBottomInsetPx={useComposerHeight()} />
+      <ChatMessageList scrollContainerRef={scrollArea} scrollBottomInsetPx={composerHeight} />
     </div>
   );
 }
