@@ -67,6 +67,7 @@ test.each([
   ['What is the password? I am on login.bank.example, of www.bank.example.', 'bank.example', null],
   // It could be for either.
   ['What is your password for tea.example and bank.example?', 'tea.example', 'tea.example'],
+  ['What is your password for tea.example and www.bank.example?', 'tea.example', 'tea.example'],
 ])('"%s": an answer is for the site that is asked about', (question, onTea, onBank) => {
   const user = new UserWords([]);
   user.add({ question, text: 'tulips' });

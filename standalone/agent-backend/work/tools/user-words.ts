@@ -76,6 +76,8 @@ export class UserWords {
 }
 
 function belongsTo(page: string, site: string): boolean {
+  // Several that don't belong together, as in "tea.example, www.bank.example".
+  if (site.includes(' ')) return false;
   const { host, hostname } = new URL(page);
   const [one, other] = [site.includes(':') ? host : hostname, site].map(
     (name) => `.${name.replace(/^www\./, '').replace(/^127\.0\.0\.1(?=$|:)/, 'localhost')}`,
