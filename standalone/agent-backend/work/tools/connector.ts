@@ -40,6 +40,7 @@ export class Connector {
   /** A call has failed as if the server had been restarted. */
   private isDoubtful = false;
   private isClosed = false;
+  private endDownload = () => {};
   /** How often the server has said that its tools have changed. */
   changes = 0;
   /** The end of what the server has written to its error output. */
@@ -167,6 +168,8 @@ export class Connector {
         });
       }
       throw error;
+    } finally {
+      this.endDownload();
     }
   }
 
@@ -182,7 +185,7 @@ export class Connector {
         args: normalizeConnectorArgs(args),
         env: surroundings as Record<string, string>,
       };
-      await removeHalfDownload([command, ...start.args], start.env);
+      this.endDownload = await removeHalfDownload([command, ...start.args], start.env);
       const { folder } = this;
       if (folder) await mkdir(folder, { recursive: true, mode: 0o700 });
       const given = typeof cwd === 'string' && cwd ? cwd : undefined;

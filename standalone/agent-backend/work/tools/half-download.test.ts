@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { removeHalfDownload } from './half-download.ts';
 
@@ -27,4 +28,18 @@ test.each([
 
   await removeHalfDownload(words, { npm_config_cache: cache });
   expect(existsSync(folder)).toBe(stays);
+});
+
+test('two connectors that need the same program do not disturb each other', async () => {
+  const cache = await mkdtemp(join(tmpdir(), 'quelix-npm-'));
+  onTestFinished(() => rm(cache, { recursive: true }));
+  const start = () => removeHalfDownload(['npx', '-y', PACKAGE], { npm_config_cache: cache });
+  const [end, next] = [await start(), start()];
+  const modules = join(cache, '_npx', '15b07286cbcc3329', 'node_modules');
+  await mkdir(join(modules, 'zod'), { recursive: true });
+  await expect(Promise.race([next, sleep(700, 'waits')])).resolves.toBe('waits');
+  await writeFile(join(modules, '.package-lock.json'), '{}');
+  (await next)();
+  expect(existsSync(join(modules, 'zod'))).toBe(true);
+  end();
 });

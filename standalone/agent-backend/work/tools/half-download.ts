@@ -7,22 +7,45 @@ import { setTimeout as sleep } from 'node:timers/promises';
 /** After that npx takes another process's download for a dead one. */
 const DEAD_AFTER_MS = 60_000;
 
+/** Where connectors of ours are starting from. Older versions of npm keep no lock while they download. */
+const starting = new Set<string>();
+
 /**
  * When npx is ended during a download, it later takes the packages that it has half for whole ones, and the program
  * never starts again. So what it has of such a program is removed. The files themselves stay in npm's cache.
+ * Call what this returns once the program has started or failed: only then may another one do the same.
  */
 export async function removeHalfDownload(
   words: string[],
   variables: NodeJS.ProcessEnv,
-): Promise<void> {
+): Promise<() => void> {
   const folder = downloadFolder(words, variables);
-  if (!folder) return;
+  if (!folder) return () => {};
   // Quelix can be closed meanwhile.
-  while (await isDownloading(folder)) await sleep(500, null, { ref: false });
+  const wait = () => sleep(500, null, { ref: false });
+  while (starting.has(folder)) {
+    if ((await stateOf(folder)) === 'whole') return () => {};
+    await wait();
+  }
+  starting.add(folder);
+  const end = () => void starting.delete(folder);
+  try {
+    while (await isLocked(folder)) await wait();
+    if ((await stateOf(folder)) === 'half') {
+      await rm(folder, { recursive: true, force: true, maxRetries: 3 });
+    }
+    return end;
+  } catch (error) {
+    end();
+    throw error;
+  }
+}
+
+async function stateOf(folder: string): Promise<'none' | 'half' | 'whole'> {
   const modules = await readdir(join(folder, 'node_modules')).catch(() => null);
+  if (!modules) return 'none';
   // This comes last.
-  if (!modules || modules.includes('.package-lock.json')) return;
-  await rm(folder, { recursive: true, force: true, maxRetries: 3 });
+  return modules.includes('.package-lock.json') ? 'whole' : 'half';
 }
 
 /** Returns where npx keeps the program of this command, or null if it doesn't start one. */
@@ -48,7 +71,7 @@ function npmCache({ npm_config_cache, LOCALAPPDATA, HOME }: NodeJS.ProcessEnv): 
 }
 
 /** The process may belong to another program, or be the one that was just ended. */
-async function isDownloading(folder: string): Promise<boolean> {
+async function isLocked(folder: string): Promise<boolean> {
   const lock = await stat(join(folder, 'concurrency.lock')).catch(() => null);
   return lock !== null && Date.now() - lock.mtimeMs < DEAD_AFTER_MS;
 }
