@@ -64,6 +64,8 @@ beforeAll(async () => {
           navigator.sendBeacon('${at('beacon')}')</script>
         ${call}<iframe src="${site.replace('127.0.0.1', 'localhost')}call"></iframe>`,
       '/call': call,
+      '/frames': `<iframe src="${site.replace('127.0.0.1', 'localhost')}framed"></iframe>`,
+      '/framed': '<iframe src="/"></iframe>',
       '/leave': `<script>location = '${at('leave')}'</script>`,
       '/links': `<title>Links</title><a href="${at('link')}">More</a>`,
       '/more': `<img src="${at('picture')}"><img src="${at('new').replace('stranger', 'other')}">`,
@@ -119,7 +121,9 @@ function browse(profile: Allowed['profile'], decision: 'approved' | 'rejected') 
     asker: { agent: 'agent' },
     words: new OutsideWords(
       new UserWords(
-        ['', 'links', 'more', 'tabs', 'leave', 'moved'].map((path) => `Look at ${site}${path}`),
+        ['', 'links', 'more', 'tabs', 'leave', 'moved', 'frames'].map(
+          (path) => `Look at ${site}${path}`,
+        ),
       ),
     ),
     longTexts: new LongTexts('', []),
@@ -179,6 +183,14 @@ test('a refusal holds for the sites that were named, and for no others', async (
     expect.stringContaining('load something from other.test:'),
   ]);
   expect(told).toEqual([]);
+});
+
+test('frames that the tab is told nothing about are left out, and the agent reads that', async () => {
+  const { asked, act } = browse('auto_reviewer', 'rejected');
+  const page = await act('open_page', { url: `${site}frames` });
+  expect(page).toMatch(/The frame http:\/\/localhost:\d+\/framed was left out/);
+  expect(told).toEqual([]);
+  expect(asked).toEqual([]);
 });
 
 test('no page is opened if the browser does not tell what it loads', async () => {

@@ -22,8 +22,6 @@ const EVERYTHING: Protocol.Fetch.RequestPattern[] = [
   { resourceType: 'Other', requestStage: 'Response' },
 ];
 const OWN_HOSTS = ['localhost:*', '*.localhost:*', '127.0.0.1:*'];
-/** They describe the body as it was sent. */
-const OF_BODY = /^(content-(encoding|length)|transfer-encoding)$/i;
 
 interface Guard {
   permissions: Permissions;
@@ -59,7 +57,11 @@ export class OwnPages {
   /** Resolves when Puppeteer knows the last tab that a page has opened. */
   opened: Promise<unknown> = Promise.resolve();
 
-  constructor(private readonly guard: Guard) {}
+  constructor(
+    private readonly guard: Guard,
+    /** Tells the agent what the page doesn't show. */
+    private readonly note: (told: string) => void,
+  ) {}
 
   get hasHeldBack(): boolean {
     return this.heldBack.size > 0;
@@ -177,6 +179,10 @@ export class OwnPages {
     const { requestId, request, responseStatusCode: status, responseErrorReason } = paused;
     if (status === undefined && !responseErrorReason) {
       const from = this.opening.get(paused.redirectedRequestId ?? '') ?? watched.page;
+      if (isFarFrame(watched, paused)) {
+        this.note(`The frame ${request.url} was left out. Open it by itself if you need it.`);
+        return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      }
       if (paused.resourceType === 'Document') this.opening.set(requestId, request.url);
       if (this.mayLoad(request.url, from))
         return session.send('Fetch.continueRequest', { requestId });
@@ -186,20 +192,22 @@ export class OwnPages {
     const isRedirect = status !== undefined && status >= 300 && status < 400;
     if (!isRedirect) this.opening.delete(requestId);
     if (!status || isRedirect) return session.send('Fetch.continueRequest', { requestId });
-    if (paused.frameId === watched.mainFrame && paused.resourceType === 'Document') {
+    if (paused.resourceType !== 'Document') {
+      if (isOwn(request.url)) return this.restrictWorker(session, paused, status);
+    } else if (paused.frameId === watched.mainFrame) {
       watched.page = request.url;
       await watched.session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
-    } else if (isOwn(request.url)) {
-      return this.restrict(watched, paused, status);
     }
     await session.send('Fetch.continueRequest', { requestId });
   }
 
-  /** This can't be done any more when the page comes. Frames with processes of their own are left out. */
+  /** This can't be done any more when the page comes. */
   private async limitConnections(watched: Watched): Promise<void> {
     const { session, script } = watched;
+    const policy = `connect-src 'self' http: https: data: blob: ${this.sources(['ws:', 'wss:'])}`;
+    const given = [policy, addressesOfThisComputer()].map((one) => JSON.stringify(one));
     const added = await session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: this.limits(),
+      source: `(${limitPage})(${given})`,
     });
     watched.script = added.identifier;
     if (script) {
@@ -207,39 +215,13 @@ export class OwnPages {
     }
   }
 
-  /** Workers, and frames of another name for this computer, have requests that the tab isn't told of. */
-  private async restrict({ session, page }: Watched, paused: Paused, responseCode: number) {
-    const { requestId, request, resourceType, responseHeaders: given = [] } = paused;
+  /** Workers have requests that the tab isn't told of. */
+  private async restrictWorker(session: CDPSession, paused: Paused, responseCode: number) {
+    const { requestId, responseHeaders: given = [] } = paused;
     const sources = this.sources(['http:', 'https:', 'ws:', 'wss:']);
     const value = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${sources}`;
     const responseHeaders = [...given, { name: 'Content-Security-Policy', value }];
-    const isNear = new URL(request.url).hostname === new URL(page).hostname;
-    if (resourceType !== 'Document') {
-      return session.send('Fetch.continueResponse', { requestId, responseCode, responseHeaders });
-    }
-    if (isNear) return session.send('Fetch.continueRequest', { requestId });
-    // The browser has already read the headers of a document, unless the whole answer is replaced.
-    const { body, base64Encoded } = await session.send('Fetch.getResponseBody', { requestId });
-    const isHtml = given.some((one) =>
-      /^content-type: text\/html/i.test(`${one.name}: ${one.value}`),
-    );
-    // The text may be in any encoding that has these letters.
-    const text = Buffer.from(body, base64Encoded ? 'base64' : 'utf8').toString('latin1');
-    const limit = (start: string) => `${start}<script>${this.limits()}</script>`;
-    const limited = isHtml ? text.replace(/^[^<\w]*(?:<!doctype[^>]*>)?/i, limit) : text;
-    await session.send('Fetch.fulfillRequest', {
-      requestId,
-      responseCode,
-      responseHeaders: responseHeaders.filter(({ name }) => !OF_BODY.test(name)),
-      body: Buffer.from(limited, 'latin1').toString('base64'),
-    });
-  }
-
-  /** Returns a script that limits the connections of the page in which it runs. */
-  private limits(): string {
-    const policy = `connect-src 'self' http: https: data: blob: ${this.sources(['ws:', 'wss:'])}`;
-    const given = [policy, addressesOfThisComputer()].map((one) => JSON.stringify(one));
-    return `(${limitPage})(${given})`;
+    await session.send('Fetch.continueResponse', { requestId, responseCode, responseHeaders });
   }
 
   private sources(schemes: string[]): string {
@@ -257,6 +239,22 @@ export class OwnPages {
 
 function isOwn(page: string): boolean {
   return /^https?:/.test(page) && isOnThisComputer(page);
+}
+
+/**
+ * Whether a frame would show a page of this computer under another name than the page around it. It would get a
+ * process of its own, and the tab isn't told what is loaded there.
+ */
+function isFarFrame({ mainFrame, page }: Watched, paused: Paused): boolean {
+  const { frameId, resourceType, request } = paused;
+  if (frameId === mainFrame || resourceType !== 'Document' || !isOwn(request.url)) return false;
+  return siteOf(request.url) !== siteOf(page);
+}
+
+/** Returns what decides about processes: the port doesn't. */
+function siteOf(address: string): string {
+  const { protocol, hostname } = new URL(address);
+  return `${protocol}//${hostname}`;
 }
 
 function patternsFor(page: string): Protocol.Fetch.RequestPattern[] {

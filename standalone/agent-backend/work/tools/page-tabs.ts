@@ -47,7 +47,7 @@ export class PageTabs {
   readonly ownPages: OwnPages;
 
   constructor(private readonly user: TabUser) {
-    this.ownPages = new OwnPages(user);
+    this.ownPages = new OwnPages(user, this.note);
     this.downloads = new Downloads(user.browsers, user.savedFiles, this.note);
     this.knownPauses = user.run.pauses;
   }
