@@ -386,6 +386,9 @@ test.each([
   [{ command: 'python3', args: ['$/tool/server.py'] }, ['tool/server.py', 'tool/a.py'], ['b.py']],
   [{ command: 'uv', args: ['run', '--directory=$/tool', 'a'] }, ['tool/a.toml'], ['b.py']],
   [{ command: 'sh', args: ['-c', 'cd "$/tool" && ./run'] }, ['tool/run'], ['b.py']],
+  [{ command: 'uvx', args: ['mcp', 'run', '$/tool/server.py:app'] }, ['tool/a.py'], ['b.py']],
+  [{ command: 'sh', args: ['-c', 'python ~/tool/server.py'] }, ['tool/server.py'], ['b.py']],
+  [{ command: 'go', args: ['run', '$/tool'] }, ['tool/main.go'], ['b.go']],
   [{ command: '$/tool/run' }, ['tool/run', 'tool/lib/a.js'], ['tool/a.txt', 'b.js']],
   [{ command: 'node', args: ['$/circle/server.js'] }, [], ['b.js']],
   [
@@ -396,6 +399,8 @@ test.each([
   [{ command: 'a', env: { PYTHONPATH: '$/tool', DATA: '$/data' } }, ['tool/a.py'], ['data/a.py']],
   [{ command: 'node', env: { NODE_OPTIONS: '-r $/tool/a.js' } }, ['tool/a.js'], ['b.js']],
 ])('of the program of %j are %j, but not %j', async (server, parts, others) => {
+  vi.stubEnv('HOME', folder);
+  vi.stubEnv('USERPROFILE', folder);
   await mkdir(join(folder, 'tool'));
   // Looking there fails.
   await symlink('circle', join(folder, 'circle'));

@@ -75,9 +75,9 @@ const RUNS_ARGUMENT =
   /^(?:node|deno|bun|tsx|python[\d.]*|uv|uvx|npx|bunx|ruby|perl|php|lua|java|sh|bash|zsh|pwsh|powershell)(?:\.exe|\.cmd)?$/i;
 const USES_NO_NODE = /^(?:python|uvx?\b|ruby|perl|php|lua|java)/i;
 /** What follows is the folder of a program. */
-const BEFORE_FOLDER = /^(?:--(?:directory|project|prefix|cwd|from|dir)|-C|cd)$/;
+const BEFORE_FOLDER = /^(?:--(?:directory|project|prefix|cwd|from|dir)|-C|cd|run)$/;
 const PROGRAM =
-  /(?:^|[\\/])[^\\/.]+$|\.(?:[cm]?[jt]sx?|pyz?|rb|pl|php|lua|(?:ba|z)?sh|ps1|bat|cmd|exe|jar|wasm)$/i;
+  /(?:^|[\\/])[^\\/.]+$|[\\/]cargo\.toml$|\.(?:[cm]?[jt]sx?|pyz?|go|rb|pl|php|lua|(?:ba|z)?sh|ps1|bat|cmd|exe|jar|wasm)$/i;
 const LEADS_TO_PROGRAMS =
   /^(?:PATH|PYTHONPATH|NODE_PATH|NODE_OPTIONS|RUBYLIB|PERL5LIB|BASH_ENV|LD_PRELOAD)$/i;
 
@@ -142,8 +142,9 @@ function foldersIn(variables: Record<string, string>, start: string[]): string[]
     .map((place) => (PROGRAM.test(place) && extname(place) ? dirname(place) : place));
 }
 
-/** An argument may hold a name and its value, or a whole command. */
-function wordsOf(argument: string): string[] {
+/** An argument may hold a name and its value, or a whole command. "server.py:app" names an object in the file. */
+function wordsOf(given: string): string[] {
+  const argument = given.replace(/(\.py):\w+$/, '$1');
   const [, name, value] = /^(--?[\w-]+)=(.+)$/s.exec(argument) ?? [];
   if (name && value) return [name, value];
   return existsSync(argument) ? [argument] : argument.split(/[\s"';&|]+/);
@@ -156,6 +157,8 @@ function placeOf(word: string, [start]: string[]): string | null {
   } catch {
     return null;
   }
+  const fromHome = /^(?:~|\$HOME|\$\{HOME\})(\/.*)/.exec(word)?.[1];
+  if (fromHome) return join(homedir(), fromHome);
   if (isAbsolute(word)) return word;
   return start && /^[^-].*[\\/.]/.test(word) ? resolve(start, word) : null;
 }
