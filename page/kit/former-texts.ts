@@ -1,7 +1,4 @@
-/**
- * What the texts of a field were meant for, as an undo or redo may bring each of them back. The browser and our
- * own field undo a run of deletions at once, so that only its beginning is remembered.
- */
+/** What the texts of a field were meant for, as an undo or redo may bring each of them back. */
 export class FormerTexts<Meaning> {
   private readonly meanings = new Map<string, Meaning>();
   private isShrinking = false;
@@ -16,8 +13,19 @@ export class FormerTexts<Meaning> {
     const wasShrinking = this.isShrinking;
     this.isShrinking = next.length < last.length;
     const beginsToShrink = this.isShrinking && !wasShrinking;
-    if (last && (beginsToShrink || !next || isBack)) this.meanings.set(last, meaning);
-    const known = isBack && this.meanings.has(next);
-    return known ? { meaning: this.meanings.get(next) as Meaning } : undefined;
+    if (last && (beginsToShrink || !next || isBack)) {
+      // The latest one comes last.
+      this.meanings.delete(last);
+      this.meanings.set(last, meaning);
+    }
+    return isBack && next ? this.find(next) : undefined;
+  }
+
+  /** Of a text that was deleted letter by letter only the whole is known, but each letter may come back alone. */
+  private find(text: string): { meaning: Meaning } | undefined {
+    const known = [...this.meanings].reverse();
+    const found =
+      known.find(([one]) => one === text) ?? known.find(([one]) => one.startsWith(text));
+    return found && { meaning: found[1] };
   }
 }

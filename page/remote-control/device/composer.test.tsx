@@ -51,7 +51,7 @@ async function openComposer(id = String(Math.random())) {
     giveBack: () =>
       run(() => store.setState({ commands: [{ type: 'human_reply', status: 'rejected' }] })),
     write: (text: string) => type(field(), text),
-    bringBack: (text: string, inputType: 'historyUndo' | 'historyRedo') =>
+    bringBack: (text: string, inputType: string) =>
       run(() => {
         const { set } =
           Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value') ?? {};
@@ -89,24 +89,28 @@ test('what is written over all of it after a question came answers it', async ()
   expect(session.reply).toHaveBeenCalledWith(expect.anything(), 'The green one');
 });
 
+const ANSWER = 'The green one, please';
+
 test.each([
-  ['an undo brings back the message that was no answer', false],
-  ['a redo brings back the answer', true],
-])('%s', async (_, isRedone) => {
+  ['an undo brings back the message that was no answer', ['Then write it']],
+  ['an undo brings back a part of the message, letter by letter', ['Then wri']],
+  ['a redo brings back the answer', ['Then write it', ANSWER]],
+])('%s', async (_, broughtBack) => {
   const { session, ask, write, compose, bringBack, send } = await openComposer();
   await write('Then write');
   await ask();
   await write('Then write it');
   document.querySelector('textarea')?.select();
   await compose('start');
-  await write('The green one, please');
+  await write(ANSWER);
   await compose('end');
-  await bringBack('Then write it', 'historyUndo');
-  if (isRedone) await bringBack('The green one, please', 'historyRedo');
+  const [undone = '', redone] = broughtBack;
+  await bringBack(undone, 'historyUndo');
+  if (redone) await bringBack(redone, 'historyRedo');
   await send();
-  if (isRedone)
-    expect(session.reply).toHaveBeenCalledWith(expect.anything(), 'The green one, please');
-  else expect(session.say).toHaveBeenCalledWith('Then write it');
+  const text = redone ?? undone;
+  if (text === ANSWER) expect(session.reply).toHaveBeenCalledWith(expect.anything(), text);
+  else expect(session.say).toHaveBeenCalledWith(text);
 });
 
 test.each([
