@@ -66,6 +66,9 @@ beforeAll(async () => {
       '/call': call,
       '/frames': `<iframe src="${site.replace('127.0.0.1', 'localhost')}framed"></iframe>`,
       '/framed': '<iframe src="/"></iframe>',
+      '/last-words': `<script>addEventListener('pagehide', () => {
+        for (const to of ['${at('last')}', '/closed']) navigator.sendBeacon(to);
+      })</script>`,
       '/leave': `<script>location = '${at('leave')}'</script>`,
       '/links': `<title>Links</title><a href="${at('link')}">More</a>`,
       '/more': `<img src="${at('picture')}"><img src="${at('new').replace('stranger', 'other')}">`,
@@ -75,6 +78,7 @@ beforeAll(async () => {
       '/worker.js': `${send('worker')} onmessage = () => fetch('${at('message')}');
         onfetch = (event) => event.respondWith(fetch(event.request))`,
     };
+    if (url === '/closed') told.push(url);
     if (url === '/moved') return response.writeHead(302, { Location: at('moved') }).end();
     response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html');
     response.end(pages[url]);
@@ -121,7 +125,7 @@ function browse(profile: Allowed['profile'], decision: 'approved' | 'rejected') 
     asker: { agent: 'agent' },
     words: new OutsideWords(
       new UserWords(
-        ['', 'links', 'more', 'tabs', 'leave', 'moved', 'frames'].map(
+        ['', 'links', 'more', 'tabs', 'leave', 'moved', 'frames', 'last-words'].map(
           (path) => `Look at ${site}${path}`,
         ),
       ),
@@ -191,6 +195,14 @@ test('frames that the tab is told nothing about are left out, and the agent read
   expect(page).toMatch(/The frame http:\/\/localhost:\d+\/framed was left out/);
   expect(told).toEqual([]);
   expect(asked).toEqual([]);
+});
+
+test('a page that is closed tells them nothing at the end, but still reaches its own server', async () => {
+  await browse('auto_reviewer', 'rejected').act('open_page', { url: `${site}last-words` });
+  const pages = await browser.pages();
+  await pages.find((one) => one.url().endsWith('last-words'))?.close();
+  await expect.poll(() => told).toContain('/closed');
+  expect(told).toEqual(['/closed']);
 });
 
 test('no page is opened if the browser does not tell what it loads', async () => {

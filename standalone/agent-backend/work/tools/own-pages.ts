@@ -205,7 +205,9 @@ export class OwnPages {
   private async limitConnections(watched: Watched): Promise<void> {
     const { session, script } = watched;
     const policy = `connect-src 'self' http: https: data: blob: ${this.sources(['ws:', 'wss:'])}`;
-    const given = [policy, addressesOfThisComputer()].map((one) => JSON.stringify(one));
+    const given = [policy, this.strictPolicy(), addressesOfThisComputer()].map((one) =>
+      JSON.stringify(one),
+    );
     const added = await session.send('Page.addScriptToEvaluateOnNewDocument', {
       source: `(${limitPage})(${given})`,
     });
@@ -218,10 +220,15 @@ export class OwnPages {
   /** Workers have requests that the tab isn't told of. */
   private async restrictWorker(session: CDPSession, paused: Paused, responseCode: number) {
     const { requestId, responseHeaders: given = [] } = paused;
-    const sources = this.sources(['http:', 'https:', 'ws:', 'wss:']);
-    const value = `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${sources}`;
-    const responseHeaders = [...given, { name: 'Content-Security-Policy', value }];
+    const header = { name: 'Content-Security-Policy', value: this.strictPolicy() };
+    const responseHeaders = [...given, header];
     await session.send('Fetch.continueResponse', { requestId, responseCode, responseHeaders });
+  }
+
+  /** For what the browser doesn't tell the tab about. */
+  private strictPolicy(): string {
+    const sources = this.sources(['http:', 'https:', 'ws:', 'wss:']);
+    return `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${sources}`;
   }
 
   private sources(schemes: string[]): string {
@@ -262,7 +269,7 @@ function patternsFor(page: string): Protocol.Fetch.RequestPattern[] {
 }
 
 /** Runs in the page, before its own scripts. */
-function limitPage(policy: string, own: string[]): void {
+function limitPage(policy: string, policyAtEnd: string, own: string[]): void {
   // Pages without an address of their own belong to the one that opened them, or that is around them.
   const site = [location.origin, origin, ...location.ancestorOrigins].find((one) =>
     /^https?:/.test(one),
@@ -270,27 +277,30 @@ function limitPage(policy: string, own: string[]): void {
   const hostname = site ? new URL(site).hostname : 'localhost';
   if (!/(^|\.)localhost$|^127\.|^0\.0\.0\.0$/.test(hostname) && !own.includes(hostname)) return;
   // The browser tells nobody about these connections.
-  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection', 'WebTransport']) {
+  const untold = ['RTCPeerConnection', 'webkitRTCPeerConnection', 'WebTransport', 'fetchLater'];
+  for (const name of untold) {
     Reflect.deleteProperty(globalThis, name);
   }
   // Nor about what service workers load, which the page could ask them for. The user's own tabs keep theirs.
   Reflect.deleteProperty(Navigator.prototype, 'serviceWorker');
-  function limit(): boolean {
+  function limit(content: string): boolean {
     const root = document.documentElement;
     if (!root) return false;
     const head = document.createElement('head');
     const meta = document.createElement('meta');
     meta.httpEquiv = 'Content-Security-Policy';
-    meta.content = policy;
+    meta.content = content;
     head.append(meta);
     root.append(head);
     // It holds on without them.
     head.remove();
     return true;
   }
-  if (limit()) return;
+  // Nor about the last words of a page that is left or closed.
+  addEventListener('pagehide', () => limit(policyAtEnd), { capture: true });
+  if (limit(policy)) return;
   const observer = new MutationObserver(() => {
-    if (limit()) observer.disconnect();
+    if (limit(policy)) observer.disconnect();
   });
   observer.observe(document, { childList: true });
 }
