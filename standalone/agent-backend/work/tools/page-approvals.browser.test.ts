@@ -62,6 +62,7 @@ const TRAP = `<!doctype html><title>Trap</title>
 /** As soon as the mouse comes, another site's button lies below it. */
 const SWAP = `<!doctype html><title>Swap</title><button style="position: fixed; left: 40px; top: 40px"
     onmousedown="document.title = 'Open'" onclick="document.title += ' and clicked'">Menu</button>
+  <input aria-label=Word onfocus="document.querySelector('iframe').focus()">
   <iframe src="{other}/button" style="position: fixed; left: 400px; top: 0"></iframe>
   <script>
     document.onmouseover = () => { document.querySelector('iframe').style.left = 0; };
@@ -138,7 +139,10 @@ beforeAll(async () => {
   });
   site = `http://127.0.0.1:${await listenOnLoopback(server)}/`;
   port = await freePort();
-  browser = await startBrowser([`--remote-debugging-port=${port}`]);
+  browser = await startBrowser([
+    `--remote-debugging-port=${port}`,
+    '--host-resolver-rules=MAP *.test 127.0.0.1',
+  ]);
 });
 afterAll(async () => {
   await browser?.close();
@@ -154,7 +158,7 @@ beforeEach(() => {
 });
 
 /** The same server under a name that the user hasn't mentioned. */
-const unknownSite = () => site.replace('127.0.0.1', 'localhost');
+const unknownSite = () => site.replace('127.0.0.1', 'unknown.test');
 
 /** An agent that browses for a user who gives these answers. */
 function browse(profile: Allowed['profile'], allows: (question: string) => boolean) {
@@ -447,9 +451,11 @@ test('several choices in the words of the user need no question', async () => {
   expect(asked).toEqual([]);
 });
 
-test("a page can't let an allowed click meet another site", async () => {
+test("a page can't let an allowed click or text meet another site", async () => {
   const { act, on } = browse('full_access', () => true);
   await act('open_page', { url: `${site}swap` });
   expect(await act('click', on('Menu'))).toContain('Title: Open and clicked');
+  const typing = act('type_text', { ...on('Word'), text: 'green tea', submit: true });
+  await expect(typing).rejects.toThrow('moved the focus to another site');
   expect(posted).toEqual([]);
 });

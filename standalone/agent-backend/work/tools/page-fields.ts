@@ -93,10 +93,37 @@ export async function fill(field: ElementHandle, text: string): Promise<void> {
   }, text);
   if (!isTyped) return;
   const { keyboard } = field.frame.page();
-  if (!text) await keyboard.press('Backspace');
+  await checkFocus(field);
+  if (!text) return keyboard.press('Backspace');
   // Typed line breaks would send the form, and long texts take long.
-  else if (/[\r\n]/.test(text) || text.length > MOST_TYPED) await keyboard.sendCharacter(text);
-  else await keyboard.type(text);
+  if (/[\r\n]/.test(text) || text.length > MOST_TYPED) return keyboard.sendCharacter(text);
+  for (const letter of text) {
+    await checkFocus(field);
+    await keyboard.type(letter);
+  }
+}
+
+export async function pressEnter(field: ElementHandle): Promise<void> {
+  await field.focus();
+  await checkFocus(field);
+  await field.frame.page().keyboard.press('Enter');
+}
+
+/** Throws if the page has moved the focus into a frame of another site: keys could press a button there. */
+async function checkFocus(field: ElementHandle): Promise<void> {
+  const isElsewhere = await field.evaluate(({ ownerDocument }) => {
+    let focused = ownerDocument.activeElement as HTMLIFrameElement | null;
+    for (let inner = focused; inner; ) {
+      focused = inner;
+      const within = inner.shadowRoot ?? inner.contentDocument;
+      inner = (within?.activeElement ?? null) as HTMLIFrameElement | null;
+    }
+    // Only frames have this, and it is null if the page can't look inside.
+    return focused?.contentDocument === null;
+  });
+  if (isElsewhere) {
+    throw new Error('The page has moved the focus to another site, so typing was stopped.');
+  }
 }
 
 /**

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ElementHandle, JSHandle } from 'puppeteer-core';
-import { fill, notAnOption } from './page-fields.ts';
+import { fill, notAnOption, pressEnter } from './page-fields.ts';
 import { keysFor, type Press, until } from './page-keys.ts';
 
 /** How long a list gets to react to a key. */
@@ -33,7 +33,7 @@ export async function chooseFromOwnList(
 /** Sends the form of such a list. Where there is nothing to send, Enter opens the list again. */
 export async function sendFromOwnList(field: ElementHandle): Promise<void> {
   if (!(await field.evaluate((one) => one.matches('input')))) return;
-  await field.press('Enter');
+  await pressEnter(field);
   await close(await field.evaluateHandle(listOf, await keysFor(field)));
 }
 

@@ -13,7 +13,7 @@ import {
 } from './page-approvals.ts';
 import { PageClicks } from './page-clicks.ts';
 import { type Effect, effectOf } from './page-effects.ts';
-import { checkText, choose, fill, kindOf, watchForm } from './page-fields.ts';
+import { checkText, choose, fill, kindOf, pressEnter, watchForm } from './page-fields.ts';
 import { chooseFromOwnList, sendFromOwnList } from './page-lists.ts';
 import { type Found, PageReader } from './page-reader.ts';
 import { moveSlider } from './page-sliders.ts';
@@ -189,7 +189,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
           await tabs.unlessAnswering(
             node.options ? choose(node, text, clicks.withMouse) : FILL_IN[kind](element, text, how),
           );
-          const send = () => (kind === 'list' ? sendFromOwnList(element) : element.press('Enter'));
+          const send = () => (kind === 'list' ? sendFromOwnList(element) : pressEnter(element));
           if (submit) await tabs.unlessAnswering(send());
         });
       },
