@@ -37,6 +37,12 @@ const historyHasCome = () =>
       await new Promise(requestAnimationFrame);
     }
   });
+/** Opens a session with this many queries, and waits until its history has come. */
+const openSession = async (id: string, queries: number) => {
+  await page.evaluate((...session) => chat.openSession(...session), id, queries);
+  await eventually(async () => expect(await placeOf(`${id}-${queries - 1}`)).toBeDefined());
+  await historyHasCome();
+};
 const scrollTop = () => page.$eval('#scroll-area', (area) => Math.round(area.scrollTop));
 const scrollingHasEnded = () =>
   eventually(async () => {
@@ -72,9 +78,7 @@ test("a session opens at its end, a new query scrolls to the top, and its answer
 });
 
 test('whoever drags the scrollbar or presses keys right after a new query stays where they scroll', async () => {
-  await page.evaluate(() => chat.openSession('first', 30));
-  await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
-  await historyHasCome();
+  await openSession('first', 30);
   await page.evaluate(() => chat.ask('new'));
   await eventually(async () => expect(await placeOf('new')).toBeCloseTo(44, -1));
   await page.$eval('#scroll-area', async (area) => {
@@ -88,9 +92,7 @@ test('whoever drags the scrollbar or presses keys right after a new query stays 
 });
 
 test('a task that begins by itself scrolls only for those who are at the end and select nothing', async () => {
-  await page.evaluate(() => chat.openSession('first', 30));
-  await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
-  await historyHasCome();
+  await openSession('first', 30);
   await page.evaluate(() => chat.beginByItself('followed'));
   await eventually(async () => expect(await placeOf('followed')).toBeCloseTo(44, -1));
   await scrollingHasEnded();
@@ -117,9 +119,7 @@ test('a task that begins by itself scrolls only for those who are at the end and
 });
 
 test('selected text stays in its place when what stands below it gets shorter', async () => {
-  await page.evaluate(() => chat.openSession('first', 3));
-  await eventually(async () => expect(await placeOf('first-2')).toBeDefined());
-  await historyHasCome();
+  await openSession('first', 3);
   const place = await placeOf('first-2');
   await page.evaluate(() => {
     const query = document.querySelector('[data-query-id="first-2-query"]');
@@ -149,9 +149,7 @@ test('a plan that was waiting when the session was opened gets room for its work
 });
 
 test('what is being clicked stays in its place while the chat scrolls', async () => {
-  await page.evaluate(() => chat.openSession('first', 30));
-  await eventually(async () => expect(await placeOf('first-29')).toBeDefined());
-  await historyHasCome();
+  await openSession('first', 30);
   const before = await scrollTop();
   await page.evaluate(() => chat.ask('new'));
   await page.waitForFunction(
@@ -239,9 +237,7 @@ test('a requested task is loaded first, and those around it when the user goes o
 });
 
 test('tasks far above make room for new ones, and nothing moves', async () => {
-  await page.evaluate(() => chat.openSession('long', 45));
-  await eventually(async () => expect(await placeOf('long-44')).toBeDefined());
-  await historyHasCome();
+  await openSession('long', 45);
   await page.evaluate(() => chat.keep('long'));
   await page.evaluate(() => chat.ask('new'));
   await eventually(async () => expect(await placeOf('new')).toBeCloseTo(44, -1));
@@ -281,9 +277,7 @@ test('what an agent said before a question comes into view, unless the user has 
 });
 
 test('what is read stays in its place when the chat gets narrower and its composer higher', async () => {
-  await page.evaluate(() => chat.openSession('first', 10));
-  await eventually(async () => expect(await placeOf('first-9')).toBeDefined());
-  await historyHasCome();
+  await openSession('first', 10);
   await page.evaluate(() =>
     document.querySelector('[data-query-id="first-5-query"]')?.scrollIntoView(),
   );
