@@ -7,7 +7,7 @@ import { createInterface } from 'node:readline';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import { type BrowserContext, test as base, expect, type Page, type Route } from '@playwright/test';
-import type { PageSettings } from '../page/foundation/settings.ts';
+import type { BuildSettings } from '../page/foundation/build-settings.ts';
 import {
   type OutsideStandIn,
   startOutsideServices,
@@ -185,7 +185,7 @@ export async function changeSettings(context: BrowserContext, own: object): Prom
 
 /** One server for the tests of a worker; each test begins with empty services and a new profile. */
 export const test = base.extend<
-  { quelix: WebApplication; settings: Partial<PageSettings> },
+  { quelix: WebApplication; settings: Partial<BuildSettings> },
   { outside: OutsideStandIn; addresses: Addresses }
 >({
   settings: [{}, { option: true }],

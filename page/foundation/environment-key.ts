@@ -1,10 +1,10 @@
-import { type PageSettings, settings } from './settings.ts';
+import { type BuildSettings, buildSettings } from './build-settings.ts';
 
 /**
  * Identifies the services that this page talks to. Stores save it with a user's data, and drop data
  * that came from other services. Its format must not change: that would sign everybody out.
  */
-export function getApiEnvironmentKey(from: PageSettings = settings): string {
+export function getApiEnvironmentKey(from: BuildSettings = buildSettings): string {
   return [
     `mode:${normalizeKeyPart(from.buildMode)}`,
     `local:${normalizeKeyPart(from.localMode)}`,

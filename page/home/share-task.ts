@@ -1,5 +1,5 @@
+import { websitePage } from '#page/foundation/build-settings.ts';
 import { cloudPost } from '#page/foundation/requests/cloud.ts';
-import { websitePage } from '#page/foundation/settings.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 

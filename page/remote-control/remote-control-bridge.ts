@@ -1,14 +1,14 @@
 import { useEffect } from 'react';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { useInstallationStore } from '#page/foundation/installation/installation-store.ts';
-import { settings } from '#page/foundation/settings.ts';
 
 /** Lets other devices steer this desktop while a user is signed in and the backend is ready. */
 export function RemoteControlBridge() {
   const token = useAuthStore((session) => session.token);
   const isBackendReady = useInstallationStore((installation) => installation.isBackendReady);
   useEffect(() => {
-    if (!token || !isBackendReady || !settings.isRemoteControlAndPluginImportEnabled) return;
+    if (!token || !isBackendReady || !buildSettings.isRemoteControlAndPluginImportEnabled) return;
     let isOver = false;
     const start = import('./desktop/start-bridge.ts').then(({ startRemoteControl }) =>
       isOver ? undefined : startRemoteControl(token),

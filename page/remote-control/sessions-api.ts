@@ -3,6 +3,7 @@ import {
   type NewRemoteControlSession,
   type RemoteControlSession,
 } from '#api/remote-control.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import {
   cloudDelete,
   cloudGet,
@@ -11,7 +12,6 @@ import {
 } from '#page/foundation/requests/cloud.ts';
 import { at } from '#page/foundation/requests/paths.ts';
 import { RequestError } from '#page/foundation/requests/service-response.ts';
-import { settings } from '#page/foundation/settings.ts';
 
 const EVENTS_PER_PAGE = 1000;
 const GONE = 410;
@@ -30,7 +30,7 @@ export async function createRemoteControlSession(body: NewRemoteControlSession) 
 /** A cloud may leave out the address of the page that a link opens. */
 function resolveRemoteControlUrl(url: string): string {
   if (!url.startsWith('/')) return url;
-  return (settings.remoteControlWebBaseUrl.replace(/\/$/, '') || getCloudBaseUrl()) + url;
+  return (buildSettings.remoteControlWebBaseUrl.replace(/\/$/, '') || getCloudBaseUrl()) + url;
 }
 
 export async function getRemoteControlSession({

@@ -1,6 +1,6 @@
 import { lazy } from 'react';
 import { Navigate, Route, Routes } from 'react-router';
-import { settings } from '#page/foundation/settings.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { loadRemoteControlPage } from '#page/remote-control/index.ts';
 import { loadSignInPage } from '#page/sign-in/index.ts';
 import { AuthGuard } from './auth-guard.tsx';
@@ -24,7 +24,7 @@ export function AppRoutes() {
     <Routes>
       <Route path="/login" element={<SignInPage key="login" kind="login" />} />
       <Route path="/signup" element={<SignInPage key="sign-up" kind="signUp" />} />
-      {settings.isRemoteControlAndPluginImportEnabled && (
+      {buildSettings.isRemoteControlAndPluginImportEnabled && (
         <Route path="/remote-control/:sessionId" element={<RemoteControlPage />} />
       )}
       <Route element={<AuthGuard />}>

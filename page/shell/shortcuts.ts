@@ -1,6 +1,6 @@
 import type { MenuCommandId } from '#bridge/menus-and-shortcuts.ts';
 import type { DesktopPlatform } from '#bridge/records.ts';
-import { settings } from '#page/foundation/settings.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { findShortcut } from '#page/kit/components/shortcut-keys.ts';
 
 const GROUPS = [
@@ -50,7 +50,8 @@ export function getShortcutGroups(platform: DesktopPlatform) {
     labelKey: `layout.shortcuts.group-${id}` as const,
     shortcuts: commands.flatMap((command) => {
       // Only the timeline has the two views.
-      if (command === 'toggle-timeline-view' && !settings.eventNativeTimelineEnabled) return [];
+      if (command === 'toggle-timeline-view' && !buildSettings.eventNativeTimelineEnabled)
+        return [];
       const name = command === 'open-settings' ? 'settings' : command;
       const shortcut = findShortcut(platform, command);
       return shortcut ? [{ ...shortcut, labelKey: `layout.shortcuts.${name}` as const }] : [];

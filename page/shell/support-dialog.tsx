@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { SystemInfo } from '#bridge/records.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { useHost } from '#page/foundation/host.tsx';
-import { settings } from '#page/foundation/settings.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import {
@@ -109,7 +109,9 @@ function BugReportForm() {
         </div>
         <Button type="submit" isBusy={isSaving}>
           {t(
-            settings.issueReportPage ? 'layout.report-bug-open-github' : 'layout.support-download',
+            buildSettings.issueReportPage
+              ? 'layout.report-bug-open-github'
+              : 'layout.support-download',
           )}
         </Button>
       </div>

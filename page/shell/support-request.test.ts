@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DesktopApi } from '#bridge/contract.ts';
-import { settings } from '#page/foundation/settings.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { reportBug, type SavedLog, saveLog } from './support-request.ts';
 
 const REPORT = { title: 'A bug', description: 'It broke & fell', steps: '', system: 'Version 1' };
@@ -13,11 +13,11 @@ beforeEach(() => {
   vi.clearAllMocks();
   vi.spyOn(console, 'error').mockReturnValue();
   vi.stubGlobal('window', { open });
-  settings.issueReportPage = 'https://issues.example/new?labels=bug';
+  buildSettings.issueReportPage = 'https://issues.example/new?labels=bug';
 });
 afterEach(() => {
   vi.unstubAllGlobals();
-  settings.issueReportPage = '';
+  buildSettings.issueReportPage = '';
 });
 
 const SAVED = { success: true, savedPath: '/tmp/d.zip' } as const;
@@ -46,7 +46,7 @@ test.each([
 });
 
 test('without an issue page the diagnostics are still saved', async () => {
-  settings.issueReportPage = '';
+  buildSettings.issueReportPage = '';
   exportDiagnostics.mockResolvedValue(SAVED);
   expect(await reportBug(host, REPORT)).toBe(true);
   expect(open).not.toHaveBeenCalled();

@@ -1,6 +1,6 @@
 import { getAuthStore } from '#page/foundation/account/auth-store.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import type { Host } from '#page/foundation/host.tsx';
-import { settings } from '#page/foundation/settings.ts';
 
 export interface BugReport {
   title: string;
@@ -20,7 +20,7 @@ export async function reportBug({ desktopApi }: Host, report: BugReport): Promis
     const saved = await desktopApi.exportDiagnostics({ description, steps }).catch(asFailure);
     if (!saved.success) return false;
   }
-  const { issueReportPage } = settings;
+  const { issueReportPage } = buildSettings;
   if (issueReportPage) window.open(newIssueAddress(issueReportPage, report), '_blank', 'noopener');
   else if (!desktopApi) saveAsText(report);
   return true;

@@ -1,8 +1,8 @@
 import type { SignIn } from '#page/foundation/account/auth-store.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import type { Host } from '#page/foundation/host.tsx';
 import { getCloudBaseUrl } from '#page/foundation/requests/cloud.ts';
 import { parseServiceResponse } from '#page/foundation/requests/service-response.ts';
-import { settings } from '#page/foundation/settings.ts';
 import { trackSigninFailed } from '#page/foundation/usage-events.ts';
 import { fetchSignedInUser, signInWithProvider } from './sign-in-requests.ts';
 
@@ -33,7 +33,7 @@ const pendingSignIn = {
 };
 
 export function canSignInWithProvider({ desktopApi }: Host): boolean {
-  return desktopApi !== undefined && settings.authenticationProjectId !== '';
+  return desktopApi !== undefined && buildSettings.authenticationProjectId !== '';
 }
 
 export async function startProviderSignIn(
@@ -131,7 +131,7 @@ function openWithToken(token: string): Promise<SignIn> {
 }
 
 function client(): Record<string, string> {
-  const { authenticationProjectId, publishableClientKey } = settings;
+  const { authenticationProjectId, publishableClientKey } = buildSettings;
   return { client_id: authenticationProjectId, client_secret: publishableClientKey };
 }
 

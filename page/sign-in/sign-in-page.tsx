@@ -3,7 +3,7 @@ import { type FormEvent, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Link, Navigate, useLocation } from 'react-router';
 import { getAuthStore, useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { websitePage } from '#page/foundation/settings.ts';
+import { websitePage } from '#page/foundation/build-settings.ts';
 import { trackSignupFailed } from '#page/foundation/usage-events.ts';
 import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 import { Button } from '#page/kit/components/button.tsx';

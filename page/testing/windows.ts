@@ -2,14 +2,14 @@ import { setMaxListeners } from 'node:events';
 import { createContext, runInContext } from 'node:vm';
 import { build } from 'esbuild';
 import * as indexedDatabase from 'fake-indexeddb';
-import type { PageSettings } from '#page/foundation/settings.ts';
+import type { BuildSettings } from '#page/foundation/build-settings.ts';
 import { withKeysOf } from './memory-storage.ts';
 
 type Callback = (...values: never[]) => unknown;
 
 /** What a window reaches of the world around it. */
 export interface Surroundings {
-  settings: Partial<PageSettings>;
+  settings: Partial<BuildSettings>;
   fetch(request: Request): Promise<Response>;
   /** Connects a socket. The returned functions are the service's view of what the page does. */
   connect(

@@ -1,8 +1,8 @@
 import { Cookie, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { websitePage } from '#page/foundation/build-settings.ts';
 import { useHost } from '#page/foundation/host.tsx';
-import { websitePage } from '#page/foundation/settings.ts';
 import { formatNumber } from '#page/foundation/texts/formats.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { Badge } from '#page/kit/components/badge.tsx';

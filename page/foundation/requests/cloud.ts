@@ -2,7 +2,7 @@ import type { CloudRequests } from '#api/cloud.ts';
 import { CLOUD_PORT } from '#api/cloud-environment.ts';
 import { CLOUD_REPETITION } from '#api/repetition.ts';
 import { getAuthStore } from '../account/auth-store.ts';
-import { settings } from '../settings.ts';
+import { buildSettings } from '../build-settings.ts';
 import { languageOfTexts } from '../texts/translation.ts';
 import { askService, type ServiceRequest } from './ask-service.ts';
 import { isRelativeRequestPath, toQuery } from './paths.ts';
@@ -16,7 +16,7 @@ export const cloudDelete = typed<CloudRequests, 'DELETE'>(cloudRequest, 'DELETE'
 
 export function getCloudBaseUrl(): string {
   // The default is the cloud service that comes with the application.
-  return settings.cloudBaseUrl.replace(/\/$/, '') || `http://127.0.0.1:${CLOUD_PORT}`;
+  return buildSettings.cloudBaseUrl.replace(/\/$/, '') || `http://127.0.0.1:${CLOUD_PORT}`;
 }
 
 export function cloudSocketAddress(path: string): string {

@@ -1,7 +1,7 @@
 import { CAPABILITY_HEADER } from '#api/backend-environment.ts';
 import { getAuthStore } from '../account/auth-store.ts';
+import { buildSettings } from '../build-settings.ts';
 import { getHost, isWebMode } from '../host.tsx';
-import { settings } from '../settings.ts';
 import { languageOfTexts } from '../texts/translation.ts';
 import { isRelativeRequestPath } from './paths.ts';
 
@@ -35,7 +35,7 @@ export function isLocalBackendAvailable(): boolean {
 
 /** The endpoint set for this build; empty when the host provides it. */
 export function configuredBackendEndpoint(): string {
-  return withoutSlash(settings.localBackendEndpoint);
+  return withoutSlash(buildSettings.localBackendEndpoint);
 }
 
 export async function resolveLocalBaseUrl(): Promise<string> {
@@ -55,7 +55,7 @@ export function endpointOfPort(port: number): string {
 /** The secret by which the backend recognises requests of this computer's user. */
 function getLocalCapability(): Promise<string> {
   const ask = getHost().desktopApi?.getLocalControlCapability;
-  if (!ask) return Promise.resolve(settings.localCapability);
+  if (!ask) return Promise.resolve(buildSettings.localCapability);
   capability ??= ask()
     .catch(() => '')
     .then((answer) => {

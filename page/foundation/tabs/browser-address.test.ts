@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { settings } from '../settings.ts';
+import { buildSettings } from '../build-settings.ts';
 import { canonicalBrowserUrl, normalizeBrowserUrl } from './browser-address.ts';
 
-const search = (words: string) => settings.webSearchUrl + encodeURIComponent(words);
+const search = (words: string) => buildSettings.webSearchUrl + encodeURIComponent(words);
 const OTHER_SCHEME = 'Only HTTP and HTTPS URLs are supported';
 
 test.each([

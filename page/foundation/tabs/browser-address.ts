@@ -1,4 +1,4 @@
-import { settings } from '../settings.ts';
+import { buildSettings } from '../build-settings.ts';
 import { translate } from '../texts/translation.ts';
 
 type BrowserAddress = { ok: true; url: string } | { ok: false; error: string };
@@ -53,7 +53,7 @@ function hasOtherScheme(typed: string): boolean {
 
 function withScheme(typed: string): string {
   if (HAS_WEB_SCHEME.test(typed)) return typed;
-  if (!looksLikeHostname(typed)) return settings.webSearchUrl + encodeURIComponent(typed);
+  if (!looksLikeHostname(typed)) return buildSettings.webSearchUrl + encodeURIComponent(typed);
   return (LOCAL_HOST_PATTERN.test(typed) ? 'http://' : 'https://') + typed;
 }
 

@@ -9,8 +9,8 @@ import {
 } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { useHost } from '#page/foundation/host.tsx';
-import { settings } from '#page/foundation/settings.ts';
 
 export type NewSpacePage = 'options' | 'bundle-options' | 'workspace-bundle' | 'agent-plugin';
 
@@ -60,7 +60,7 @@ export function NewSpaceChoices({ page, actions, onPage, onDone }: NewSpaceChoic
   const { t } = useTranslation();
   const canPickFolders = useHost().desktopApi !== undefined;
   const [running, setRunning] = useState<ChoiceId | null>(null);
-  const canImportPlugins = settings.isRemoteControlAndPluginImportEnabled;
+  const canImportPlugins = buildSettings.isRemoteControlAndPluginImportEnabled;
   const imports: ChoiceId[] = canImportPlugins ? ['handle', 'plugin'] : ['handle'];
   const shown: ChoiceId[] = page === 'options' ? ['scratch', 'folder', 'bundle'] : imports;
 

@@ -1,4 +1,4 @@
-import { settings } from '#page/foundation/settings.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import type { english } from '#page/locales/index.ts';
 
 export type SettingText = `setting.${keyof (typeof english)['setting'] & string}`;
@@ -102,7 +102,7 @@ const ENTRIES: CloudProviderEntry[] = [
 
 /** The providers available in this build, in the order of every list. */
 export const CLOUD_MODEL_PROVIDERS = ENTRIES.filter(
-  ({ authMode }) => !authMode || settings.isCodexSubscriptionEnabled,
+  ({ authMode }) => !authMode || buildSettings.isCodexSubscriptionEnabled,
 );
 
 export function isSubscription({ authMode }: Pick<CloudProviderEntry, 'authMode'>): boolean {

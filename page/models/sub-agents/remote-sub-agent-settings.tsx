@@ -2,7 +2,7 @@ import { LoaderCircle } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
-import { settings } from '#page/foundation/settings.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { Input } from '#page/kit/components/input.tsx';
 import { LoadFailure } from '#page/kit/components/load-failure.tsx';
 import { SecretInput } from '#page/kit/components/secret-input.tsx';
@@ -99,7 +99,7 @@ export default function RemoteSubAgentSettings() {
           />
           <Input
             title={t('setting.api-host-setting')}
-            placeholder={settings.geminiApiBaseUrl}
+            placeholder={buildSettings.geminiApiBaseUrl}
             value={form.baseUrl}
             onChange={(event) => change({ baseUrl: event.target.value })}
             spellCheck={false}

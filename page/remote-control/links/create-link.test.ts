@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { authStore, getAuthStore } from '#page/foundation/account/auth-store.ts';
-import { settings } from '#page/foundation/settings.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { spaceStore } from '#page/foundation/spaces/space-store.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { memoryStorage } from '#page/testing/memory-storage.ts';
@@ -13,7 +13,7 @@ test('a link that is created while its user signs out is revoked', async () => {
   vi.stubGlobal('window', new EventTarget());
   vi.stubGlobal('localStorage', memoryStorage());
   vi.spyOn(toast, 'success').mockReturnValue('');
-  vi.spyOn(settings, 'isRemoteControlAndPluginImportEnabled', 'get').mockReturnValue(true);
+  vi.spyOn(buildSettings, 'isRemoteControlAndPluginImportEnabled', 'get').mockReturnValue(true);
   const creating = heldAnswer();
   const services = startServices({
     'POST /api/v1/remote-control/sessions': () => creating.promise,

@@ -1,7 +1,7 @@
 import { noticeLeaving } from '#page/foundation/account/auth-store.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { getConnectionConfig } from '#page/foundation/requests/connection.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
-import { settings } from '#page/foundation/settings.ts';
 import { isNonLegacySpace } from '#page/foundation/spaces/space-kinds.ts';
 import { getSpaceStore } from '#page/foundation/spaces/space-store.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
@@ -21,7 +21,7 @@ const NOTICE_MS = 10_000;
 export async function createLink(): Promise<void> {
   const { activeSpaceId, getSpaceById } = getSpaceStore();
   const space = getSpaceById(activeSpaceId);
-  if (!settings.isRemoteControlAndPluginImportEnabled) {
+  if (!buildSettings.isRemoteControlAndPluginImportEnabled) {
     return void toast.error(translate('layout.remote-control-desktop-required'));
   }
   if (!activeSpaceId) return void toast.error(translate('layout.remote-control-open-space-first'));

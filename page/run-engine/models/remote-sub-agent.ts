@@ -1,7 +1,7 @@
 import type { RemoteSubAgentConfig } from '#api/backend.ts';
 import type { NewRemoteSubAgentProvider, RemoteSubAgentProvider } from '#api/cloud.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { asRecord } from '#page/foundation/json-value.ts';
-import { settings } from '#page/foundation/settings.ts';
 
 export const REMOTE_SUB_AGENT_PROVIDER = 'gemini_agents';
 
@@ -25,7 +25,7 @@ export function defaultRemoteSubAgentSettings(): RemoteSubAgentForm {
     enabled: false,
     provider: REMOTE_SUB_AGENT_PROVIDER,
     apiKey: '',
-    baseUrl: settings.geminiApiBaseUrl,
+    baseUrl: buildSettings.geminiApiBaseUrl,
     agentName: '',
     maxWallTimeSeconds: String(MAX_WALL_TIME_SECONDS),
     pollIntervalSeconds: String(POLL_INTERVAL_SECONDS),
@@ -60,7 +60,7 @@ export function toRemoteSubAgentProviderBody(form: RemoteSubAgentForm): NewRemot
     provider_name: REMOTE_SUB_AGENT_PROVIDER,
     enabled: form.enabled,
     api_key: form.apiKey.trim(),
-    endpoint_url: form.baseUrl.trim() || settings.geminiApiBaseUrl,
+    endpoint_url: form.baseUrl.trim() || buildSettings.geminiApiBaseUrl,
     agent_name: form.agentName.trim(),
     model_name: '',
     config: {

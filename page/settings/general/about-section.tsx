@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { buildSettings, websitePage } from '#page/foundation/build-settings.ts';
 import { useHost } from '#page/foundation/host.tsx';
-import { settings, websitePage } from '#page/foundation/settings.ts';
 import { ApplicationMark } from '#page/kit/components/application-mark.tsx';
 import {
   SettingsRow,
@@ -35,7 +35,7 @@ export function AboutSettings() {
           />
         )}
         {/* Elsewhere the version is that of the server, which the page doesn't know. */}
-        {(desktopIpc || settings.sourceRepositoryPage) && (
+        {(desktopIpc || buildSettings.sourceRepositoryPage) && (
           <SettingsRow
             title={t('setting.version')}
             description={t('setting.version-description')}

@@ -1,7 +1,7 @@
 import { Trans, useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
+import { websitePage } from '#page/foundation/build-settings.ts';
 import { useHost } from '#page/foundation/host.tsx';
-import { websitePage } from '#page/foundation/settings.ts';
 import { chooseLanguage } from '#page/kit/choose-language.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { ChoiceField } from '#page/kit/components/choice-field.tsx';

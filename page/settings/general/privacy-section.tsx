@@ -3,7 +3,7 @@ import { ChevronDown } from 'lucide-react';
 import { useState } from 'react';
 import { Trans, useTranslation } from 'react-i18next';
 import { useAuthStore } from '#page/foundation/account/auth-store.ts';
-import { websitePage } from '#page/foundation/settings.ts';
+import { websitePage } from '#page/foundation/build-settings.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import {
   SettingsRow,

@@ -1,8 +1,8 @@
 import { Download, LoaderCircle, RotateCw, Tag as TagIcon } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { useHost } from '#page/foundation/host.tsx';
-import { settings } from '#page/foundation/settings.ts';
 import { formatPercent } from '#page/foundation/texts/formats.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { useUpdate } from '#page/foundation/updates/use-update.ts';
@@ -58,7 +58,7 @@ export function UpdateControl() {
 function VersionButton() {
   const { t } = useTranslation();
   const version = useAppVersion() || t('setting.version');
-  const { sourceRepositoryPage } = settings;
+  const { sourceRepositoryPage } = buildSettings;
   const content = (
     <>
       <TagIcon aria-hidden className="text-ds-success-text!" />

@@ -1,6 +1,6 @@
 import { type RefObject, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { settings } from '#page/foundation/settings.ts';
+import { buildSettings } from '#page/foundation/build-settings.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { markScrolling, QUIET_SCROLLBAR_CLASS } from '#page/kit/quiet-scrollbar.ts';
 import { shownWhenLoaded } from '#page/kit/shown-when-loaded.tsx';
@@ -35,7 +35,7 @@ const COMPOSER_RADIUS_PX = 16;
 const STOP_BUTTON_PX = 36;
 
 /** Shows either the chat's own messages, or the story told by the journals of the session's runs. */
-const Messages = settings.eventNativeTimelineEnabled
+const Messages = buildSettings.eventNativeTimelineEnabled
   ? shownWhenLoaded(() => import('../timeline/chat-timeline.tsx'))
   : ChatMessageList;
 

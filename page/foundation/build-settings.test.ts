@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { readBuildSettings } from './build-settings.ts';
 import { getApiEnvironmentKey } from './environment-key.ts';
-import { readSettings } from './settings.ts';
 
 test('settings of the host override those of the build, which override the defaults', () => {
   const build = {
@@ -9,7 +9,7 @@ test('settings of the host override those of the build, which override the defau
     VITE_QUELIX_WEBSITE_BASE_URL: 'https://site.example',
     VITE_QUELIX_IS_CODEX_SUBSCRIPTION_ENABLED: 'false',
   };
-  const settings = readSettings({ cloudBaseUrl: 'https://host.example' }, build);
+  const settings = readBuildSettings({ cloudBaseUrl: 'https://host.example' }, build);
   expect(settings).toMatchObject({
     buildMode: 'production',
     cloudBaseUrl: 'https://host.example',
@@ -21,7 +21,7 @@ test('settings of the host override those of the build, which override the defau
 });
 
 test('the key of the services changes with them, not with the way they are written', () => {
-  const key = (written: object) => getApiEnvironmentKey(readSettings(written, { MODE: 'x' }));
+  const key = (written: object) => getApiEnvironmentKey(readBuildSettings(written, { MODE: 'x' }));
   expect(key({})).toBe('mode:x|local:|base:|proxy:|backend:|stack:');
   expect(key({ authenticationProjectId: ' AB ', cloudBaseUrl: 'https://a.b/' })).toBe(
     key({ authenticationProjectId: 'ab', cloudBaseUrl: 'https://a.b' }),

@@ -27,13 +27,16 @@ const DEFAULTS = {
   eventNativeTimelineEnabled: false,
 };
 
-export type PageSettings = typeof DEFAULTS;
-type SettingName = keyof PageSettings;
+export type BuildSettings = typeof DEFAULTS;
+type SettingName = keyof BuildSettings;
 
 type Environment = Record<string, unknown>;
 
 /** Settings written into the page by the host or the web server take precedence over the build's. */
-export function readSettings(written: Partial<PageSettings>, build: Environment): PageSettings {
+export function readBuildSettings(
+  written: Partial<BuildSettings>,
+  build: Environment,
+): BuildSettings {
   const settings: Record<string, unknown> = { ...DEFAULTS, buildMode: build.MODE ?? '' };
   for (const [name, defaultValue] of Object.entries(DEFAULTS)) {
     const value = written[name as SettingName] ?? build[buildVariable(name)];
@@ -41,7 +44,7 @@ export function readSettings(written: Partial<PageSettings>, build: Environment)
     if (typeof defaultValue === 'boolean') settings[name] = value === true || value === 'true';
     else settings[name] = String(value);
   }
-  return settings as PageSettings;
+  return settings as BuildSettings;
 }
 
 /** "cloudBaseUrl" is set at build time as VITE_QUELIX_CLOUD_BASE_URL. */
@@ -49,11 +52,11 @@ function buildVariable(name: string): string {
   return `VITE_QUELIX_${name.replace(/[A-Z]/g, '_$&').toUpperCase()}`;
 }
 
-const { quelixSettings = {} } = globalThis as { quelixSettings?: Partial<PageSettings> };
-export const settings = readSettings(quelixSettings, import.meta.env);
+const { quelixSettings = {} } = globalThis as { quelixSettings?: Partial<BuildSettings> };
+export const buildSettings = readBuildSettings(quelixSettings, import.meta.env);
 
 /** The address of one of the website's pages, such as "/privacy-policy"; null without a website. */
 export function websitePage(path: string): string | null {
-  const { websiteBaseUrl } = settings;
+  const { websiteBaseUrl } = buildSettings;
   return websiteBaseUrl ? websiteBaseUrl.replace(/\/$/, '') + path : null;
 }
