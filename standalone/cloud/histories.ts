@@ -15,7 +15,7 @@ import { say } from '../texts/index.ts';
 import type { Account } from './accounts.ts';
 import type { CloudFiles } from './files.ts';
 import type { RunSteps } from './run-steps.ts';
-import { hideSecrets } from './secret-answers.ts';
+import { hideSecrets } from './secrets-in-shared-tasks.ts';
 import { hidePlaces, toSharedSteps } from './shared-steps.ts';
 
 const COMPLETED = 2;

@@ -1,7 +1,7 @@
 import { literalPattern } from '#api/literal-pattern.ts';
 import type { ChatStep } from '#api/run-stream.ts';
 import { changeTexts } from './change-texts.ts';
-import { hideSecrets, withoutSecretAnswers } from './secret-answers.ts';
+import { hideSecrets, withoutSecretAnswers } from './secrets-in-shared-tasks.ts';
 
 /** What its tools return is public anyway. That of others may come from files or from sites with a sign-in. */
 const PUBLIC_TOOLKIT = 'Search Toolkit';

@@ -9,7 +9,7 @@ import type { AppWindow } from '#host/platform/index.ts';
 import type { Service, ServiceContext } from '#host/services/service.ts';
 import { texts } from '#host/texts/index.ts';
 import { zip } from './archive.ts';
-import { readMasked } from './mask-secrets.ts';
+import { readMasked } from './secrets-in-logs.ts';
 import { createTaskLogs } from './task-logs.ts';
 import { createTaskLogUpload } from './upload.ts';
 

@@ -4,7 +4,7 @@ import type { AccountId } from '#api/user.ts';
 import { accountFolderName, safeId, userFolderName } from '#disk/folder-names.ts';
 import type { Folders } from '#host/folders.ts';
 import { type ArchiveEntry, entriesOf } from './archive.ts';
-import { maskJson, readMasked } from './mask-secrets.ts';
+import { maskJson, readMasked } from './secrets-in-logs.ts';
 
 const JOURNAL = '.jsonl';
 

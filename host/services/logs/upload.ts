@@ -7,7 +7,7 @@ import { safeId } from '#disk/folder-names.ts';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import type { ServiceContext } from '#host/services/service.ts';
 import { zip } from './archive.ts';
-import { maskSecrets } from './mask-secrets.ts';
+import { maskSecrets } from './secrets-in-logs.ts';
 import type { createTaskLogs } from './task-logs.ts';
 
 const UPLOAD_LIMIT_MS = 60_000;

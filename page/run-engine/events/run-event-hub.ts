@@ -1,6 +1,6 @@
 import type { RunEventCategory, RunOrigin } from './event-types.ts';
-import { redactRunPayload } from './redaction.ts';
 import type { CanonicalRunEvent } from './run-event.ts';
+import { redactRunPayload } from './secrets-in-events.ts';
 
 /** How an event reached the page. */
 export type DeliveryMode = 'live' | 'reconnect_catch_up' | 'historical_rehydrate' | 'cloud_restore';

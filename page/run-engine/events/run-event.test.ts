@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { isSameJson } from '#page/foundation/json-value.ts';
-import { redactRunPayload } from './redaction.ts';
 import { normalizeLocalRunEvent, normalizeRunEvent, toIsoTime } from './run-event.ts';
+import { redactRunPayload } from './secrets-in-events.ts';
 
 const wire = { event_id: 'e', run_id: 'r', event_type: 'run.completed' };
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { writeWholeFile } from '#disk/whole-file.ts';
-import { hiderOf } from './hide-secrets.ts';
 import { keepResult } from './kept-result.ts';
+import { hiderOf } from './secrets-in-results.ts';
 
 const LONGEST = 40_000;
 /** What the line that says where to go on has besides the path. */

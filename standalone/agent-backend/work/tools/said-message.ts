@@ -1,4 +1,4 @@
-import { type Said, wordsForSecretsIn } from '../../../secrets/said-secrets.ts';
+import { type Said, wordsForSecretsIn } from '../../../secrets/secrets-in-messages.ts';
 import { splitAtWords } from './whole-words.ts';
 
 const SITE =

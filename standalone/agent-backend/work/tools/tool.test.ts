@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ToolName } from './definitions.ts';
-import { createTool } from './tool.ts';
+import { type Approval, createTool, inOne } from './tool.ts';
 
 const read = (name: ToolName, input: object) =>
   createTool(name, { use: async () => '' }).read(input);
@@ -47,4 +47,15 @@ test.each<[string, ToolName, object, object]>([
   ],
 ])('models may write %s', (_, name, input, meant) => {
   expect(read(name, input)).toEqual(meant);
+});
+
+test('an approval of several actions leaves out none of their parts', () => {
+  const part = (key: string, ...also: Approval[]) => ({ kind: 'tell', key, also }) as Approval;
+  const all = inOne([null, part('use', part('read')), part('open', part('pass on'))]);
+  expect([all, ...(all?.also ?? [])].map((one) => one?.key)).toEqual([
+    'use',
+    'read',
+    'open',
+    'pass on',
+  ]);
 });

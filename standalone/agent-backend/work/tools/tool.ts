@@ -67,6 +67,12 @@ export function changesSomething({ kind, also = [] }: Approval): boolean {
   return !/^(tell|misdirect)$/.test(kind) || also.some(changesSomething);
 }
 
+/** Returns a single approval of all that an action does, or null if nothing of it needs one. */
+export function inOne(parts: (Approval | null | undefined)[]): Approval | null {
+  const [first, ...others] = parts.flatMap((part) => (part ? [part, ...(part.also ?? [])] : []));
+  return first ? { ...first, also: others } : null;
+}
+
 /** How the user sees a call: which tool, which action, and its input. */
 export interface Label {
   kit: string;

@@ -1,4 +1,4 @@
-import { lettersOf, type Said, secretsIn } from '../../../secrets/said-secrets.ts';
+import { lettersOf, type Said, secretsIn } from '../../../secrets/secrets-in-messages.ts';
 import { KnownAddresses } from './known-addresses.ts';
 import { SaidMessage, withSpaces } from './said-message.ts';
 import { hasWords } from './whole-words.ts';

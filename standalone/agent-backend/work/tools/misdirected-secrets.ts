@@ -1,6 +1,6 @@
 import { say } from '../../../texts/index.ts';
 import { showArguments } from './shown-arguments.ts';
-import { type Approval, changeTools, type Tool } from './tool.ts';
+import { type Approval, changeTools, inOne, type Tool } from './tool.ts';
 import type { UserWords } from './user-words.ts';
 
 /** Returns the pages that get what is handed to a tool, or null for somebody who is no site. */
@@ -23,12 +23,6 @@ export function askAboutSecrets(
       return inOne([approval, toHandOn]);
     },
   }));
-}
-
-/** Returns a single approval of all that an action does, or null if nothing of it needs one. */
-export function inOne(parts: (Approval | null | undefined)[]): Approval | null {
-  const [first, ...others] = parts.flatMap((part) => (part ? [part, ...(part.also ?? [])] : []));
-  return first ? { ...first, also: others } : null;
 }
 
 function approvalToHandOn(

@@ -5,7 +5,7 @@ import {
   namedSecretsIn,
   secretsIn,
   speaksOfSecret,
-} from '../secrets/said-secrets.ts';
+} from '../secrets/secrets-in-messages.ts';
 
 const HIDDEN = '•••';
 /** Letters of languages that are written without spaces don't belong to the word beside them. */

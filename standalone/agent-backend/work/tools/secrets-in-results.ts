@@ -16,7 +16,7 @@ export function hiderOf(secrets: readonly string[]): ((text: string) => string) 
 }
 
 /** Wraps tools so that neither the model nor the user sees secrets in their results. */
-export function hideSecrets(
+export function hideInResults(
   tools: Record<string, Tool>,
   secrets: readonly string[],
 ): Record<string, Tool> {

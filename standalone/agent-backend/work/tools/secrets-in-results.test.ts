@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { hideSecrets } from './hide-secrets.ts';
+import { hideInResults } from './secrets-in-results.ts';
 import type { Tool } from './tool.ts';
 
 const SECRET = 'first line\nsecond line';
 
 function toolThat(use: Tool['use']): Tool {
-  const { tool } = hideSecrets(
+  const { tool } = hideInResults(
     { tool: { description: '', schema: {}, read: (input) => input, use } },
     [SECRET, 'abc'],
   );

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { askAboutSecrets, inOne } from './handed-secrets.ts';
-import type { Approval, Tool } from './tool.ts';
+import { askAboutSecrets } from './misdirected-secrets.ts';
+import type { Tool } from './tool.ts';
 import { UserWords } from './user-words.ts';
 
 const user = new UserWords(['Log in at bank.example with the password lemon5. See tea.example.']);
@@ -16,15 +16,4 @@ test.each([
   const approval = await keep?.approval?.({ text });
   expect(approval?.question).toBe(question);
   expect(approval?.kind).toBe(question && 'misdirect');
-});
-
-test('an approval of several actions leaves out none of their parts', () => {
-  const part = (key: string, ...also: Approval[]) => ({ kind: 'tell', key, also }) as Approval;
-  const all = inOne([null, part('use', part('read')), part('open', part('pass on'))]);
-  expect([all, ...(all?.also ?? [])].map((one) => one?.key)).toEqual([
-    'use',
-    'read',
-    'open',
-    'pass on',
-  ]);
 });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { maskJson, maskSecrets } from './mask-secrets.ts';
+import { maskJson, maskSecrets } from './secrets-in-logs.ts';
 
 test.each([
   'Authorization: Bearer hunter2',
