@@ -18,6 +18,13 @@ const BESIDE_UNSPACED = new RegExp(
   'giu',
 );
 
+/** The sites for which the user has said something. None if it could be for any. */
+interface MeantSites {
+  sites: string[];
+  /** Whether only one of them is meant, and nobody knows which. */
+  areUnclear?: boolean;
+}
+
 /** A message of the user, read once for the sites that it names. */
 export class SaidMessage {
   readonly text: string;
@@ -29,9 +36,9 @@ export class SaidMessage {
   /** Where parts of sentences end, first for the smallest parts. */
   private readonly partEnds: number[][];
   /** Those of the question that the message answers. */
-  private readonly asked: string[];
+  private readonly asked: MeantSites;
   /** Those for which it asks for a secret. */
-  private readonly askedForSecret: string[];
+  private readonly askedForSecret: MeantSites;
 
   constructor({ text, question = '' }: Said) {
     this.text = text;
@@ -44,8 +51,8 @@ export class SaidMessage {
     const all = [...commas, ...this.placesOf(CONJUNCTION).filter(this.isBeforeWords)];
     this.partEnds = [all, commas].map((ends) => ends.sort((one, other) => one - other));
     const asking = question ? new SaidMessage({ text: question }) : null;
-    this.asked = asking?.sites ?? [];
-    this.askedForSecret = asking?.sitesOfSecret() ?? [];
+    this.asked = { sites: asking?.sites ?? [] };
+    this.askedForSecret = asking?.sitesOfSecret() ?? { sites: [] };
   }
 
   /**
@@ -53,7 +60,7 @@ export class SaidMessage {
    * else the last one before. What the words themselves name doesn't count. A secret is only for those in the
    * same part of the sentence if there are any.
    */
-  sitesFor(words: string, { isSecret = false } = {}): string[][] {
+  sitesFor(words: string, { isSecret = false } = {}): MeantSites[] {
     const wanted = withSpaces(words).toLowerCase();
     let end = 0;
     return splitAtWords(this.lowerCase, wanted)
@@ -62,24 +69,21 @@ export class SaidMessage {
         const start = end + before.length;
         end = start + wanted.length;
         const found = (isSecret && this.sitesBeside(start, end)) || this.sitesAround(start, end);
-        const around = found.filter((site) => !wanted.includes(site));
-        if (around.length > 0) return around;
+        const sites = found.filter((site) => !wanted.includes(site));
+        if (sites.length > 0) return { sites };
         return isSecret ? this.askedForSecret : this.asked;
       });
   }
 
-  /**
-   * Returns those that stand beside a word such as "password". If they don't belong together, the secret is for none
-   * of them: nobody knows which the user has in mind.
-   */
-  private sitesOfSecret(): string[] {
+  /** Returns those that stand beside a word such as "password". A secret is only for several if they belong together. */
+  private sitesOfSecret(): MeantSites {
     const beside = wordsForSecretsIn(this.lowerCase).flatMap(
       ({ 0: word, index }) => this.sitesBeside(index, index + word.length) ?? [],
     );
     const sites = [...new Set(beside.length > 0 ? beside : this.sites)];
     const names = sites.map((site) => `.${site.replace(/^www\./, '')}`);
     const areTogether = names.some((one) => names.every((other) => other.endsWith(one)));
-    return areTogether ? sites : [sites.join(', ')].filter(Boolean);
+    return { sites, areUnclear: !areTogether };
   }
 
   private sitesAround(start: number, end: number): string[] {

@@ -47,10 +47,11 @@ export class UserWords {
     if (!wanted) return null;
     let meant: string | null = null;
     for (const message of this.messages) {
-      for (const sites of message.sitesFor(wanted, how)) {
+      for (const { sites, areUnclear } of message.sitesFor(wanted, how)) {
         const [site] = sites;
-        if (!site || (page && sites.some((one) => belongsTo(page, one)))) return null;
-        meant = site;
+        const isForPage = page && !areUnclear && sites.some((one) => belongsTo(page, one));
+        if (!site || isForPage) return null;
+        meant = areUnclear ? sites.join(', ') : site;
       }
     }
     return meant;
@@ -76,8 +77,6 @@ export class UserWords {
 }
 
 function belongsTo(page: string, site: string): boolean {
-  // Several that don't belong together, as in "tea.example, www.bank.example".
-  if (site.includes(' ')) return false;
   const { host, hostname } = new URL(page);
   const [one, other] = [site.includes(':') ? host : hostname, site].map(
     (name) => `.${name.replace(/^www\./, '').replace(/^127\.0\.0\.1(?=$|:)/, 'localhost')}`,
