@@ -54,18 +54,21 @@ export class PageClicks {
 
 /** Whether the page could let the mouse click on another site. */
 function hasFramesOfOthers(element: ElementHandle): boolean {
-  const place = hostOf(element.frame);
+  const place = originOf(element.frame);
   return element.frame
     .page()
     .frames()
-    .some((frame) => hostOf(frame) !== place);
+    .some((frame) => originOf(frame) !== place);
 }
 
-/** Frames without an address of their own belong to the page around them. */
-function hostOf(frame: Frame): string {
+/**
+ * Frames that a page has written itself belong to it. One that is still loading has no address yet, and counts as
+ * another site: it may be one by the time of the click.
+ */
+function originOf(frame: Frame): string {
   const around = frame.parentFrame();
   const address = frame.url();
-  return around && /^about:/.test(address) ? hostOf(around) : address.split('/', 3).join('/');
+  return around && /^about:/.test(address) ? originOf(around) : address.split('/', 3).join('/');
 }
 
 /** Runs in the page, so it can't use anything defined outside. */
