@@ -105,17 +105,13 @@ export type ToolResult =
       hasNews?: boolean;
     };
 
-/** Something that an agent can do. The model sees the message of any error that is thrown. */
-export interface Tool {
-  description: string;
-  schema: JSONSchema7;
-  /** Checks the arguments. Throws an error that says what is wrong with them. */
-  read(input: unknown): unknown;
+/** What a tool does with arguments of this kind. */
+interface Implementation<Input> {
   /** A tool without a label shows its use in its own way. */
-  label?(input: unknown): Label;
+  label?(input: Input): Label;
   /** Returns null if the user doesn't have to approve the call. */
-  approval?(input: unknown): Promise<Approval | null>;
-  use(input: unknown, how: ToolUse): Promise<ToolResult>;
+  approval?(input: Input): Promise<Approval | null>;
+  use(input: Input, how: ToolUse): Promise<ToolResult>;
   /**
    * Whether an interrupted call can simply be repeated. That's the case if it only waits for the
    * user, or for agents with their own logs.
@@ -127,12 +123,20 @@ export interface Tool {
    */
   needsEarlier?: boolean;
   /** Whether the agent must have read all news before this call, because it may be final. */
-  isFinal?(input: unknown): Promise<boolean>;
+  isFinal?(input: Input): Promise<boolean>;
   /**
    * Whether the user is asked about all such calls in an answer before the first of them runs, instead
    * of one by one between them.
    */
   asksAhead?: boolean;
+}
+
+/** Something that an agent can do. The model sees the message of any error that is thrown. */
+export interface Tool extends Implementation<unknown> {
+  description: string;
+  schema: JSONSchema7;
+  /** Checks the arguments. Throws an error that says what is wrong with them. */
+  read(input: unknown): unknown;
 }
 
 /** Returns the same tools, each with the changes that `change` returns for it. */
@@ -145,16 +149,6 @@ export function changeTools(
     { ...tool, ...change(tool, name) },
   ]);
   return Object.fromEntries(changed);
-}
-
-interface Implementation<Input> {
-  label?(input: Input): Label;
-  approval?(input: Input): Promise<Approval | null>;
-  use(input: Input, how: ToolUse): Promise<ToolResult>;
-  canBeginAgain?: boolean;
-  needsEarlier?: boolean;
-  isFinal?(input: Input): Promise<boolean>;
-  asksAhead?: boolean;
 }
 
 /**
