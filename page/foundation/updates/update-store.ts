@@ -61,28 +61,27 @@ export function isDownloaded(): boolean {
 
 /** False when nothing was started. */
 export async function startUpdateDownload(desktopIpc?: DesktopIpc): Promise<boolean> {
-  const { phase, setDownloading, setError } = updateStore.getState();
+  const { phase, setDownloading } = updateStore.getState();
   if (!desktopIpc || phase === 'downloading' || phase === 'installing') return false;
   setDownloading();
-  try {
-    await desktopIpc.invoke('begin-update-download');
-    return true;
-  } catch (error) {
-    setError((error as Error).message);
-    return false;
-  }
+  return start(() => desktopIpc.invoke('begin-update-download'));
 }
 
 /** False when nothing was started; else the application ends soon. */
 export async function installUpdateAndRestart(desktopIpc?: DesktopIpc): Promise<boolean> {
-  const { phase, setInstalling, setError } = updateStore.getState();
+  const { phase, setInstalling } = updateStore.getState();
   if (!desktopIpc || phase !== 'downloaded') return false;
   setInstalling();
+  return start(() => desktopIpc.invoke('install-update-and-quit'));
+}
+
+/** False when it failed; the store then says why. */
+async function start(step: () => Promise<unknown>): Promise<boolean> {
   try {
-    await desktopIpc.invoke('install-update-and-quit');
+    await step();
     return true;
   } catch (error) {
-    setError((error as Error).message);
+    updateStore.getState().setError((error as Error).message);
     return false;
   }
 }
