@@ -1,3 +1,4 @@
+import type { PreviewViewState } from '#bridge/preview-view.ts';
 import { extensionOf, lastPathSegment } from '../file-names.ts';
 import { translate } from '../texts/translation.ts';
 
@@ -35,14 +36,6 @@ export function previewFileAt(path: string, name?: string): PreviewFile {
   const shownName = name || lastPathSegment(path) || path;
   const type = extensionOf(shownName);
   return { name: shownName, path, ...(type && { type }) };
-}
-
-export interface BrowserNavigation {
-  url: string;
-  title: string;
-  isLoading: boolean;
-  canGoBack: boolean;
-  canGoForward: boolean;
 }
 
 /** What a review shows: the changes of a whole project or of one run. */
@@ -105,7 +98,7 @@ export interface BrowserTab extends Tab {
   /** Empty: no page yet. */
   url: string;
   webviewId: string;
-  navigation: BrowserNavigation;
+  navigation: PreviewViewState;
 }
 export interface FileTab extends Tab {
   type: 'file';
@@ -213,7 +206,7 @@ const TAB_NAMES = {
   canvas: 'layout.preview-canvas',
 } as const satisfies Record<PreviewTabType, string>;
 
-export function restingNavigation(url: string, title: string): BrowserNavigation {
+export function restingNavigation(url: string, title: string): PreviewViewState {
   return { url, title, isLoading: false, canGoBack: false, canGoForward: false };
 }
 
