@@ -1,6 +1,6 @@
 export { useAutomationsView } from './automations-view.ts';
 export { DeleteTriggerDialog } from './list/delete-trigger-dialog.tsx';
-export { DeletionWithAutomations } from './list/deletion-with-automations.tsx';
+export { DeletionWithAutomations, SessionDeletion } from './list/deletion-with-automations.tsx';
 export { startAutomations } from './start-automations.ts';
 export { reloadTriggersInAllTabs } from './trigger-queries.ts';
 export { triggerReconnect, useConnectionStatus } from './trigger-store.ts';

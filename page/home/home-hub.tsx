@@ -2,7 +2,7 @@ import { createContext, type ReactNode, useContext, useMemo, useState } from 're
 import { useTranslation } from 'react-i18next';
 import type { CloudTrigger } from '#api/automations.ts';
 import type { GroupedHistoryProject, StoredHistory } from '#api/cloud.ts';
-import { DeleteTriggerDialog, DeletionWithAutomations } from '#page/automations/index.ts';
+import { DeleteTriggerDialog, SessionDeletion } from '#page/automations/index.ts';
 import type { Space } from '#page/foundation/spaces/space-records.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
@@ -113,14 +113,8 @@ export function HomeHubProvider({ sessionScreen, onSpaceDeleted, children }: Hom
         }}
         onClose={() => setRenamedSession(null)}
       />
-      <DeletionWithAutomations
-        isOpen={deletedSession !== null}
-        isTheirs={({ project_id }) => project_id === deletedSession?.project_id}
-        title={t('layout.delete-project')}
-        message={t('layout.delete-project-confirmation')}
-        confirmText={t('layout.delete')}
-        confirmVariant="secondary"
-        confirmTone="error"
+      <SessionDeletion
+        projectId={deletedSession?.project_id ?? null}
         onConfirm={() => {
           if (!deletedSession) return;
           const { project_id, space_id } = deletedSession;

@@ -32,6 +32,28 @@ export function DeletionWithAutomations({ isTheirs, ...question }: DeletionWithA
   );
 }
 
+interface SessionDeletionProps extends Pick<AlertDialogProps, 'onConfirm' | 'onClose'> {
+  /** Null: closed. */
+  projectId: string | null;
+}
+
+/** The same for a single session. */
+export function SessionDeletion({ projectId, ...answers }: SessionDeletionProps) {
+  const { t } = useTranslation();
+  return (
+    <DeletionWithAutomations
+      {...answers}
+      isOpen={projectId !== null}
+      isTheirs={({ project_id }) => project_id === projectId}
+      title={t('layout.delete-project')}
+      message={t('layout.delete-project-confirmation')}
+      confirmText={t('layout.delete')}
+      confirmVariant="secondary"
+      confirmTone="error"
+    />
+  );
+}
+
 function DeletedAutomations({ automations }: { automations: CloudTrigger[] }) {
   const { t } = useTranslation();
   return (

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { DeletionWithAutomations } from '#page/automations/index.ts';
+import { SessionDeletion } from '#page/automations/index.ts';
 import { AlertDialog } from '#page/kit/components/alert-dialog.tsx';
 import { deleteAndLeaveSession, endAndLeaveSession } from '../session/leave-session.ts';
 import { menuButtonId } from './session-row-menu.tsx';
@@ -20,14 +20,10 @@ export function useEndOrDeleteDialogs() {
         confirmVariant="primary"
         confirmTone="error"
       />
-      <DeletionWithAutomations
-        {...deleting.dialog}
-        isTheirs={({ project_id }) => project_id === deleting.pendingId}
-        title={t('layout.delete-project')}
-        message={t('layout.delete-project-confirmation')}
-        confirmText={t('layout.delete')}
-        confirmVariant="secondary"
-        confirmTone="error"
+      <SessionDeletion
+        projectId={deleting.pendingId}
+        onConfirm={deleting.dialog.onConfirm}
+        onClose={deleting.dialog.onClose}
       />
     </>
   );
