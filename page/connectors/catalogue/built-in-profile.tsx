@@ -84,37 +84,31 @@ function BuiltInForm({
   );
   const actionText = t(isInstalled(key, configs) ? 'connectors.save' : 'connectors.install');
   return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault();
-        void install();
-      }}
+    <ProfileFrame
+      icon={<ConnectorTile source="builtin" builtInKey={key} size="profile" />}
+      name={name}
+      description={desc}
+      facts={<ConnectorSourceBadge kind="builtin" />}
+      action={
+        <Button type="submit" disabled={!isComplete} isBusy={isInstalling}>
+          {isInstalling ? t('connectors.installing') : actionText}
+        </Button>
+      }
+      install={install}
     >
-      <ProfileFrame
-        icon={<ConnectorTile source="builtin" builtInKey={key} size="profile" />}
-        name={name}
-        description={desc}
-        facts={<ConnectorSourceBadge kind="builtin" />}
-        action={
-          <Button type="submit" disabled={!isComplete} isBusy={isInstalling}>
-            {isInstalling ? t('connectors.installing') : actionText}
-          </Button>
-        }
-      >
-        {env_vars.length === 0 && <Notice>{t('connectors.built-in-auth-desc')}</Notice>}
-        {env_vars.map((variable) => (
-          <SecretInput
-            key={variable}
-            title={variable}
-            placeholder={t('connectors.enter-value', { field: variable })}
-            required={!isGivenBySignIn(key, variable)}
-            value={values[variable]}
-            readOnly={isInstalling}
-            onChange={(event) => setTyped({ ...typed, [variable]: event.target.value })}
-          />
-        ))}
-        {error && <Notice tone="error">{error}</Notice>}
-      </ProfileFrame>
-    </form>
+      {env_vars.length === 0 && <Notice>{t('connectors.built-in-auth-desc')}</Notice>}
+      {env_vars.map((variable) => (
+        <SecretInput
+          key={variable}
+          title={variable}
+          placeholder={t('connectors.enter-value', { field: variable })}
+          required={!isGivenBySignIn(key, variable)}
+          value={values[variable]}
+          readOnly={isInstalling}
+          onChange={(event) => setTyped({ ...typed, [variable]: event.target.value })}
+        />
+      ))}
+      {error && <Notice tone="error">{error}</Notice>}
+    </ProfileFrame>
   );
 }

@@ -7,7 +7,9 @@ interface ProfileFrameProps {
   description?: string;
   /** Shown below the description. */
   facts: ReactNode;
+  /** Contains the button that installs it. */
   action: ReactNode;
+  install: () => Promise<void>;
   children: ReactNode;
 }
 
@@ -18,11 +20,18 @@ export function ProfileFrame({
   description,
   facts,
   action,
+  install,
   children,
 }: ProfileFrameProps) {
   const heading = useFocusedHeading();
   return (
-    <div className="flex flex-col gap-6 py-6">
+    <form
+      className="flex flex-col gap-6 py-6"
+      onSubmit={(event) => {
+        event.preventDefault();
+        void install();
+      }}
+    >
       <div className="flex flex-wrap items-start gap-ds-16">
         {icon}
         <div className="flex min-w-0 flex-1 basis-64 flex-col gap-ds-6">
@@ -46,6 +55,6 @@ export function ProfileFrame({
         {action}
       </div>
       {children}
-    </div>
+    </form>
   );
 }

@@ -101,84 +101,78 @@ export function ProviderProfile({ listed, onInstalled }: ProviderProfileProps) {
   }
 
   return (
-    <form
-      onSubmit={(event) => {
-        event.preventDefault();
-        void install();
-      }}
+    <ProfileFrame
+      icon={<ConnectorTile source="open" iconUrl={provider.iconUrl} size="profile" />}
+      name={name}
+      description={provider.description}
+      facts={
+        <>
+          <ConnectorSourceBadge kind="open" />
+          {count > 1 && t('connectors.supported-actions-count', { num: count })}
+          <WebsiteLink address={homepageUrl} />
+        </>
+      }
+      action={
+        <Button
+          type="submit"
+          disabled={isLoading || isWaiting || !type || !isComplete}
+          isBusy={isInstalling}
+        >
+          {installLabel()}
+        </Button>
+      }
+      install={install}
     >
-      <ProfileFrame
-        icon={<ConnectorTile source="open" iconUrl={provider.iconUrl} size="profile" />}
-        name={name}
-        description={provider.description}
-        facts={
-          <>
-            <ConnectorSourceBadge kind="open" />
-            {count > 1 && t('connectors.supported-actions-count', { num: count })}
-            <WebsiteLink address={homepageUrl} />
-          </>
-        }
-        action={
-          <Button
-            type="submit"
-            disabled={isLoading || isWaiting || !type || !isComplete}
-            isBusy={isInstalling}
-          >
-            {installLabel()}
-          </Button>
-        }
-      >
-        {isLoading && <PlaceholderBlocks />}
-        {!isLoading && (options.length > 0 || isWaiting || error) && (
-          <section aria-label={t('connectors.authentication')} className="flex flex-col gap-ds-12">
-            <h2 className="font-semibold text-ds-ink-default-default text-ds-text-base">
-              {t('connectors.authentication')}
-            </h2>
-            {options.length > 1 && (
-              <Tabs
-                value={type}
-                onValueChange={(chosen) => {
-                  setChosenType(chosen);
-                  setValues({});
-                  setFailure(undefined);
-                }}
-              >
-                <TabsList className="w-fit">
-                  {options.map((one) => (
-                    <TabsTrigger key={one.type} value={one.type}>
-                      {gatewayAuthTypeLabel(one.type, t)}
-                    </TabsTrigger>
-                  ))}
-                </TabsList>
-              </Tabs>
-            )}
-            {option && <AuthHint option={option} />}
-            {fields.map((field) => (
-              <AuthField
-                key={field.key}
-                field={field}
-                value={values[field.key] ?? ''}
-                readOnly={isInstalling}
-                onChange={(value) => setValues({ ...values, [field.key]: value })}
-              />
-            ))}
-            {isWaiting && (
-              <p
-                role="status"
-                className="flex items-center gap-ds-8 text-ds-ink-muted-default text-ds-text-base"
-              >
-                <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
-                {t('connectors.waiting-authorization')}
-              </p>
-            )}
-            {error && <Notice tone="error">{error}</Notice>}
-          </section>
-        )}
-        {!isLoading && actions.length > 0 && (
-          <ActionList actions={actions.map((one) => ({ label: gatewayActionLabel(one, t) }))} />
-        )}
-      </ProfileFrame>
-    </form>
+      {isLoading && <PlaceholderBlocks />}
+      {!isLoading && (options.length > 0 || isWaiting || error) && (
+        <section aria-label={t('connectors.authentication')} className="flex flex-col gap-ds-12">
+          <h2 className="font-semibold text-ds-ink-default-default text-ds-text-base">
+            {t('connectors.authentication')}
+          </h2>
+          {options.length > 1 && (
+            <Tabs
+              value={type}
+              onValueChange={(chosen) => {
+                setChosenType(chosen);
+                setValues({});
+                setFailure(undefined);
+              }}
+            >
+              <TabsList className="w-fit">
+                {options.map((one) => (
+                  <TabsTrigger key={one.type} value={one.type}>
+                    {gatewayAuthTypeLabel(one.type, t)}
+                  </TabsTrigger>
+                ))}
+              </TabsList>
+            </Tabs>
+          )}
+          {option && <AuthHint option={option} />}
+          {fields.map((field) => (
+            <AuthField
+              key={field.key}
+              field={field}
+              value={values[field.key] ?? ''}
+              readOnly={isInstalling}
+              onChange={(value) => setValues({ ...values, [field.key]: value })}
+            />
+          ))}
+          {isWaiting && (
+            <p
+              role="status"
+              className="flex items-center gap-ds-8 text-ds-ink-muted-default text-ds-text-base"
+            >
+              <LoaderCircle aria-hidden className="size-icon-md animate-spin" />
+              {t('connectors.waiting-authorization')}
+            </p>
+          )}
+          {error && <Notice tone="error">{error}</Notice>}
+        </section>
+      )}
+      {!isLoading && actions.length > 0 && (
+        <ActionList actions={actions.map((one) => ({ label: gatewayActionLabel(one, t) }))} />
+      )}
+    </ProfileFrame>
   );
 }
 
