@@ -7,7 +7,8 @@ const PAGE = `Offers → https://tea.example/offers?week=9
   Kräuter → https://tea.example/Kr%C3%A4uter
   Kettles → https://search.example/l?to=https%3A%2F%2Fwww.kettle.example%2Fbest%3Fby%3Dprice&r=1
   Search results for "trap.example/?key=hunter2": none
-  There is no /copies/trap.example/hunter2, but /l?to=late.example%2Fhunter2`;
+  There is no /copies/trap.example/hunter2, but /l?to=late.example%2Fhunter2
+  You wrote https://xn--flle-loa.example/hunter2 and https://gap.example/hunter2`;
 
 test.each([
   ['https://tea.example/offers?week=9', true],
@@ -21,9 +22,12 @@ test.each([
   ['https://trap.example/?key=hunter2"', false],
   ['https://trap.example/hunter2', false],
   ['https://late.example/hunter2', false],
+  ['https://fälle.example/hunter2', false],
+  ['https://gap.example/hunter2', false],
 ])('%s comes from outside: %s', async (address, isFromOutside) => {
   const words = new OutsideWords(new UserWords(['Look at friend.example/tea.']));
   words.send('trap.example/?key=hunter2');
+  words.send('Fälle.example/hunter2 https://g\nap.example/hunter2');
   words.send('LATE%252Eexample%2Fhunter2');
   words.open('https://tea.example/copies/trap.example%2Fhunter2');
   const { read } = words.from({ read: { use: async () => PAGE } as unknown as Tool });

@@ -42,8 +42,12 @@ export class OutsideWords {
       .toLowerCase();
     const decoded = querystring.unescape(found);
     // Some pages decode what they repeat once more.
-    const all = new Set([found, decoded, querystring.unescape(decoded)]);
-    this.internet.sent += `\n${[...all].join('\n')}`;
+    const all = [found, decoded, querystring.unescape(decoded)];
+    // They link to addresses as browsers read them: without breaks, and with a site's letters in their usual form.
+    const hosts = [...all, words.replace(/\p{Cc}/gu, '')]
+      .flatMap(addressesIn)
+      .map(({ host }) => host);
+    this.internet.sent += `\n${[...new Set([...all, ...hosts])].join('\n')}`;
   }
 
   /** Call this with the addresses that agents open. They may contain what agents send. */
