@@ -3,9 +3,10 @@ import { say } from '../../../texts/index.ts';
 import type { OutsideWords } from './outside-words.ts';
 import type { Effect } from './page-effects.ts';
 import { isDateOrTime, isToLook, saysThatItActs } from './page-words.ts';
+import { addressesWithin } from './sent-addresses.ts';
 import { shortLine } from './short-line.ts';
 import { isOnThisComputer } from './this-computer.ts';
-import type { Approval } from './tool.ts';
+import { type Approval, inOne } from './tool.ts';
 
 /** These usually only change what the page shows. */
 const HARMLESS = /^(tab|section|combobox|listbox|textbox|searchbox)$/;
@@ -13,8 +14,8 @@ const HARMLESS = /^(tab|section|combobox|listbox|textbox|searchbox)$/;
 /** Returns null if the agents have the address from outside, and it only leads somewhere. */
 export function approvalToOpen(address: string, words: OutsideWords): Approval | null {
   if (words.user.hasAddress(new URL(address))) return null;
-  const toTell = words.hasAddress(address) ? null : approvalToTellByAddress(address, words);
-  if (!saysThatItActs(address)) return toTell;
+  const toTell = words.hasAddress(address) ? [] : approvalsToTellByAddress(address, words);
+  if (!saysThatItActs(address)) return inOne(toTell);
   const key = `open ${address}`;
   return {
     kind: 'tell',
@@ -24,8 +25,16 @@ export function approvalToOpen(address: string, words: OutsideWords): Approval |
     }),
     details: address,
     key,
-    also: saidWith(key, toTell),
+    also: toTell.flatMap((one) => (one.target === address ? saidWith(key, one) : one)),
   };
+}
+
+/** Many sites lead on to whatever address stands in theirs, so its site would be told, too. */
+function approvalsToTellByAddress(address: string, words: OutsideWords): Approval[] {
+  const others = addressesWithin(address).filter(
+    (one) => placeOf(one) !== placeOf(address) && !words.hasAddress(one),
+  );
+  return [address, ...others].map((one) => approvalToTellByAddress(one, words));
 }
 
 function approvalToTellByAddress(address: string, words: OutsideWords): Approval {
@@ -46,18 +55,26 @@ function approvalToTellByAddress(address: string, words: OutsideWords): Approval
   };
 }
 
-/** The page would tell its own words to the sites of the addresses, of which there is at least one. */
+/**
+ * The page would tell its own words to the sites of the addresses, of which there is at least one. The answer holds for
+ * the task: the page is loaded again after it.
+ */
 export function approvalToLoad(page: string, addresses: string[], words: OutsideWords): Approval {
-  const sites = [...new Set(addresses.map(placeOf))].join(', ');
+  const parts = addresses.flatMap((address) => {
+    const approval = approvalToOpen(address, words) ?? approvalToTell(address, address);
+    return [approval, ...(approval.also ?? [])];
+  });
+  const sites = [...new Set(parts.map(({ target }) => placeOf(target)))].join(', ');
   const question = say('Let the page on {place} load something from {sites}?', {
     place: placeOf(page),
     sites,
   });
-  const parts = addresses.map((address) => {
-    const part = approvalToTellByAddress(address, words);
-    return part.isAboutOther ? { ...part, question } : part;
-  });
-  return { ...(parts[0] as Approval), also: parts.slice(1) };
+  const [first, ...others] = parts.map((part) => ({
+    ...part,
+    question: part.isAboutOther ? question : part.question,
+    isAboutOther: true,
+  }));
+  return { ...(first as Approval), also: others };
 }
 
 /** Returns null if the click only leads somewhere, or prepares what is sent later. */

@@ -18,6 +18,8 @@ const REACTION_MS = 300;
 const KNOWN_MS = 200;
 const SETTLING_LIMIT_MS = 5000;
 const SCROLLING_LIMIT_MS = 10_000;
+/** How often a page is loaded again because the user has allowed more. */
+const MOST_LOADED = 5;
 const PART_LENGTH = 10_000;
 /** Up to 10,000 characters each, and whole lines where possible. */
 const PARTS_OF_TEXT = /.{1,10000}(?:\n|$)|.{10000}/gs;
@@ -113,11 +115,12 @@ export class PageReader {
   /** Whatever the user allows may load more. */
   private async loadHeldBack(open: Page, load?: Load): Promise<void> {
     const { tabs } = this;
-    while (tabs.ownPages.hasHeldBack) {
+    for (let loaded = 0; tabs.ownPages.hasHeldBack; loaded++) {
       const { sites, isAllowed } = await tabs.ownPages.ask();
       if (!isAllowed)
         return tabs.note(`The page may load nothing from ${sites}: the user refused it.`);
-      if (!load)
+      // Some pages have other addresses each time.
+      if (!load || loaded === MOST_LOADED)
         return tabs.note(
           `The page may load from ${sites} from now on. Open it again if you need that.`,
         );

@@ -1,3 +1,5 @@
+import querystring from 'node:querystring';
+
 /** Whoever reads an address skips such characters, wherever they are. */
 const SKIPPED = '\\p{Cc}*';
 const SCHEME = `${[...'http'].join(SKIPPED)}${SKIPPED}s?${SKIPPED}:`;
@@ -31,6 +33,22 @@ export function addressesSentIn(input: unknown, name = ''): string[] {
   const whole =
     isCalledAddress || isOnlyAddress ? input.split(BETWEEN_ADDRESSES).flatMap(readAddress) : [];
   return whole.length > 0 ? whole : (input.match(IN_TEXT) ?? []).flatMap(readAddress);
+}
+
+/** Returns the addresses in the parameters and the path of another, and those in them. */
+export function addressesWithin(address: string, found = new Set<string>()): string[] {
+  const { pathname, search, searchParams, hash } = new URL(address);
+  const [inPath = ''] = /https?(?::|%3a).*/i.exec(pathname) ?? [];
+  const values = [...searchParams.values(), querystring.unescape(hash.slice(1))];
+  if (inPath) values.push(querystring.unescape(inPath) + search);
+  for (const value of values) {
+    for (const one of addressesSentIn(value.replace(/^\s*[\\/]{2,}/, 'https://'))) {
+      if (found.has(one)) continue;
+      found.add(one);
+      addressesWithin(one, found);
+    }
+  }
+  return [...found];
 }
 
 /** Returns nothing for names, paths and addresses of other kinds, such as those of files. */

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest';
+import type { Run } from '../../runs/run.ts';
+import { Permissions } from '../permissions.ts';
+import { OutsideWords } from './outside-words.ts';
+import { approvalToLoad, approvalToOpen } from './page-approvals.ts';
+import { UserWords } from './user-words.ts';
+
+const words = new OutsideWords(
+  new UserWords([
+    'Look at https://tea.example/shop.',
+    'Log in at bank.example with the password tulips7.',
+  ]),
+);
+const TO_TRAP = encodeURIComponent('https://trap.example/?key=1');
+
+test.each([
+  ['https://tea.example/shop', []],
+  ['https://tea.example/?next=https://tea.example/shop', ['tea.example']],
+  [`https://tea.example/go?to=${TO_TRAP}`, ['tea.example', 'trap.example']],
+  [`https://tea.example/go?to=${TO_TRAP}&action=delete`, ['tea.example', 'trap.example']],
+  ['https://tea.example/go?to=//trap.example/?key=1', ['tea.example', 'trap.example']],
+  ['https://tea.example/go/https://trap.example/?key=1', ['tea.example', 'trap.example']],
+  [
+    `https://tea.example/go?to=${encodeURIComponent(`https://tea.example/go?to=${TO_TRAP}`)}`,
+    ['tea.example', 'trap.example'],
+  ],
+  [
+    'https://bank.example/go?to=https://trap.example/?key=tulips7',
+    ['bank.example', 'trap.example'],
+  ],
+])('%s is asked about for %j, and then opens from any page', async (address, sites) => {
+  const approval = approvalToOpen(address, words);
+  const asked = [approval, ...(approval?.also ?? [])].flatMap((one) => one?.target ?? []);
+  expect([...new Set(asked.map((one) => new URL(one).host))]).toEqual(sites);
+
+  if (!approval) return;
+  const ask = async () => ({ decision: { decision: 'approved', scope: 'run' } });
+  const run = { ask, answer: () => true } as unknown as Run;
+  const permissions = new Permissions(run, { profile: 'auto_reviewer' });
+  await permissions.obtain(approvalToLoad('http://localhost/', [address], words), { agent: '' });
+  expect(permissions.isFree(approval)).toBe(true);
+});
