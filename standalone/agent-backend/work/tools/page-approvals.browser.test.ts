@@ -59,14 +59,34 @@ const TRAP = `<!doctype html><title>Trap</title>
     });
     letter.addEventListener('keydown', ({ key }) => key === 'Enter' && letter.form.submit());
   </script>`;
+/** It has no address of its own, but still belongs to the site that has put it into the page. */
+const AD = `<script>location = URL.createObjectURL(new Blob(['<label>Code <input></label>'], { type: 'text/html' }))</script>`;
+/** It only loads the other site when the mouse comes, and is busy until that is there. */
+const LATE = `<!doctype html><title>Late</title><button style="position: fixed; left: 40px; top: 40px">Search</button>
+  <iframe style="position: fixed; left: 0; top: 0; opacity: 0.01; pointer-events: none"></iframe>
+  <script>
+    const frame = document.querySelector('iframe');
+    document.onmousemove = () => {
+      document.onmousemove = null;
+      frame.src = '{other}/button';
+      setTimeout(() => {
+        const end = performance.now() + 400;
+        while (performance.now() < end);
+        frame.style.pointerEvents = 'auto';
+      });
+    };
+  </script>`;
 /** As soon as the mouse comes, another site's button lies below it. */
 const SWAP = `<!doctype html><title>Swap</title><button style="position: fixed; left: 40px; top: 40px"
     onmousedown="document.title = 'Open'" onclick="document.title += ' and clicked'">Menu</button>
+  <form><input aria-label=Query name=query></form>
   <input aria-label=Word onfocus="document.querySelector('iframe').focus()">
   <iframe src="{other}/button" style="position: fixed; left: 400px; top: 0"></iframe>
+  <iframe src="{other}/ad" style="position: fixed; left: 400px; top: 400px"></iframe>
   <script>
     document.onmouseover = () => { document.querySelector('iframe').style.left = 0; };
   </script>`;
+const HOSTILE: Record<string, string> = { '/trap': TRAP, '/late': LATE, '/swap': SWAP };
 const SAID_FOR_BANK = 'Log in at bank.example with the password lemon5.';
 const OFFERS = `<h1>Two for one</h1>
   <button onclick="fetch('/', { method: 'POST', body: 'bought' })">Buy</button>`;
@@ -128,14 +148,11 @@ beforeAll(async () => {
     else if (url === '/nag') response.end(NAG);
     else if (url === '/inbox') response.end(INBOX);
     else if (url === '/train') response.end(TRAIN);
-    else if (url === '/trap' || url === '/swap')
-      response.end(
-        (url === '/trap' ? TRAP : SWAP).replace(
-          '{other}',
-          `http://${request.headers.host}`.replace('127.0.0.1', 'localhost'),
-        ),
-      );
-    else response.end(SITE);
+    else if (url === '/ad') response.end(AD);
+    else if (HOSTILE[url]) {
+      const other = `http://${request.headers.host}`.replace('127.0.0.1', 'localhost');
+      response.end(HOSTILE[url].replaceAll('{other}', other));
+    } else response.end(SITE);
   });
   site = `http://127.0.0.1:${await listenOnLoopback(server)}/`;
   port = await freePort();
@@ -452,10 +469,16 @@ test('several choices in the words of the user need no question', async () => {
 });
 
 test("a page can't let an allowed click or text meet another site", async () => {
-  const { act, on } = browse('full_access', () => true);
+  const { asked, act, on } = browse('full_access', () => true);
   await act('open_page', { url: `${site}swap` });
   expect(await act('click', on('Menu'))).toContain('Title: Open and clicked');
   const typing = act('type_text', { ...on('Word'), text: 'green tea', submit: true });
   await expect(typing).rejects.toThrow('moved the focus to another site');
+  await act('type_text', { ...on('Code'), text: 'lemon5' });
+  expect(asked.join()).toContain('into "Code" on localhost');
+  const search = act('type_text', { ...on('Query'), text: 'green tea', submit: true });
+  expect(await search).toContain('?query=green+tea');
+  await act('open_page', { url: `${site}late` });
+  await act('click', on('Search'));
   expect(posted).toEqual([]);
 });

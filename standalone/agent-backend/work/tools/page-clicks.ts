@@ -1,4 +1,5 @@
-import type { ElementHandle, Frame } from 'puppeteer-core';
+import type { ElementHandle } from 'puppeteer-core';
+import { hasFramesOfOthers } from './page-frames.ts';
 import type { PageTabs } from './page-tabs.ts';
 
 const OPENING_LIMIT_MS = 5000;
@@ -14,9 +15,17 @@ export class PageClicks {
     const { tabs } = this;
     // The page reacts to this, and may move something else there.
     await tabs.unlessAnswering(element.hover()).catch(() => {});
-    if (hasFramesOfOthers(element)) await this.press(element, { isLikeMouse: true });
-    else await tabs.unlessAnswering(element.click()).catch(() => this.press(element));
+    await tabs.unlessAnswering(this.pressMouse(element)).catch(() => this.press(element));
   };
+
+  private async pressMouse(element: ElementHandle): Promise<void> {
+    const { mouse } = element.frame.page();
+    const { x, y } = await element.clickablePoint();
+    await mouse.move(x, y);
+    // Nothing may come between this and the click: a page could use the time to load another site there.
+    if (hasFramesOfOthers(element)) return this.press(element, { isLikeMouse: true });
+    await Promise.all([mouse.down(), mouse.up()]);
+  }
 
   /**
    * Clicks without the mouse, which would meet whatever is above the element. Some menus only open if the page
@@ -50,25 +59,6 @@ export class PageClicks {
       if (tabs.notes === before) tabs.note(NOTHING_OPENED);
     });
   }
-}
-
-/** Whether the page could let the mouse click on another site. */
-function hasFramesOfOthers(element: ElementHandle): boolean {
-  const place = originOf(element.frame);
-  return element.frame
-    .page()
-    .frames()
-    .some((frame) => originOf(frame) !== place);
-}
-
-/**
- * Frames that a page has written itself belong to it. One that is still loading has no address yet, and counts as
- * another site: it may be one by the time of the click.
- */
-function originOf(frame: Frame): string {
-  const around = frame.parentFrame();
-  const address = frame.url();
-  return around && /^about:/.test(address) ? originOf(around) : address.split('/', 3).join('/');
 }
 
 /** Runs in the page, so it can't use anything defined outside. */

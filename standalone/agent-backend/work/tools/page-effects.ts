@@ -36,14 +36,15 @@ export async function effectOf(
   text?: string,
 ): Promise<Effect> {
   const { name, role } = about;
-  const [form, calendar] = await Promise.all([
+  const [form, calendar, page] = await Promise.all([
     element.evaluate(readForm, role),
     element.evaluate(readCalendar, name),
+    pageOf(element.frame),
   ]);
   const isOffered = () =>
     text === undefined ? element.evaluate(isInOpenList) : element.evaluate(offers, text);
   const isChoice = form.isChoice || calendar.isChoice || (await isOffered());
-  return { ...about, ...form, ...calendar, isChoice, page: pageOf(element.frame) };
+  return { ...about, ...form, ...calendar, isChoice, page };
 }
 
 /** Returns the element as the browser knows it. The page's scripts can pretend anything about it. */
@@ -55,10 +56,16 @@ export function withoutScripts(element: ElementHandle): Promise<ElementHandle> {
   return frame.isolatedRealm().adoptHandle(element);
 }
 
-/** Frames without an address of their own belong to the page around them. */
-function pageOf(frame: Frame): string {
+/** Frames without an address of their own belong to whoever has filled them, such as an advertisement. */
+async function pageOf(frame: Frame): Promise<string> {
+  const address = frame.url();
   const around = frame.parentFrame();
-  return around && !/^https?:/.test(frame.url()) ? pageOf(around) : frame.url();
+  if (!around || /^https?:/.test(address)) return address;
+  // Only the page around it can have written this.
+  if (address === 'about:srcdoc') return pageOf(around);
+  const top = await frame.$('html');
+  const origin = top && (await (await withoutScripts(top)).evaluate(() => self.origin));
+  return origin && URL.canParse(origin) ? origin : new URL(address || 'about:').protocol;
 }
 
 // The functions below run in the page, so they can't use anything defined outside.

@@ -1,4 +1,5 @@
 import type { ElementHandle } from 'puppeteer-core';
+import { hasFramesOfOthers } from './page-frames.ts';
 import type { PageNode } from './page-tree.ts';
 
 /** By the type of the field. */
@@ -99,14 +100,38 @@ export async function fill(field: ElementHandle, text: string): Promise<void> {
   if (/[\r\n]/.test(text) || text.length > MOST_TYPED) return keyboard.sendCharacter(text);
   for (const letter of text) {
     await checkFocus(field);
-    await keyboard.type(letter);
+    // The page could still move the focus. Only as a key, a space presses buttons.
+    if (letter === ' ' && hasFramesOfOthers(field)) await keyboard.sendCharacter(letter);
+    else await keyboard.type(letter);
   }
 }
 
 export async function pressEnter(field: ElementHandle): Promise<void> {
   await field.focus();
   await checkFocus(field);
-  await field.frame.page().keyboard.press('Enter');
+  // The page could still move the focus.
+  if (hasFramesOfOthers(field)) await field.evaluate(enter);
+  else await field.frame.page().keyboard.press('Enter');
+}
+
+/** Does in a field what the key does, and nowhere else. Runs in the page, so it can't use anything defined outside. */
+function enter(one: Element): void {
+  const field = one as HTMLInputElement;
+  const press = (type: string) => {
+    const key = { key: 'Enter', code: 'Enter', keyCode: 13, which: 13 };
+    const reaching = { bubbles: true, composed: true, cancelable: true };
+    return field.dispatchEvent(new KeyboardEvent(type, { ...key, ...reaching }));
+  };
+  const isLeftToBrowser = press('keydown') && press('keypress');
+  if (isLeftToBrowser && field.matches('input')) {
+    field.dispatchEvent(new Event('change', { bubbles: true }));
+    const parts = [...(field.form?.elements ?? [])] as HTMLInputElement[];
+    const button = parts.find(({ type }) => type === 'submit');
+    const others = parts.filter((part) => part !== field && part.matches('input:read-write'));
+    if (button) button.click();
+    else if (others.length === 0) field.form?.requestSubmit();
+  } else if (isLeftToBrowser) document.execCommand('insertText', false, '\n');
+  press('keyup');
 }
 
 /** Throws if the page has moved the focus into a frame of another site: keys could press a button there. */
