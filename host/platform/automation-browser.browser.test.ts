@@ -141,13 +141,13 @@ test('the browser starts when an agent connects, with the view and the saved coo
 test('what agents download arrives also without encryption, and replaces nothing', async () => {
   // Browsers trust addresses that are certainly on this computer.
   await page.goto(siteAddress.replace('127.0.0.1', '0.0.0.0'));
-  const session = await page.createCDPSession();
+  const session = await agents.target().createCDPSession();
   const paths: string[] = [];
-  session.on('Page.downloadWillBegin', async ({ guid }) => {
+  session.on('Browser.downloadProgress', async ({ guid, state }) => {
+    if (state !== 'completed') return;
     const answer = await fetch(`http://127.0.0.1:${automation.port}/json/download/${guid}`);
     paths.push((await answer.json()).path);
   });
-  await session.send('Page.enable');
   for (const count of [1, 2]) {
     await page.evaluate(() => document.querySelector<HTMLElement>('#bill')?.click());
     await vi.waitFor(() => expect(paths).toHaveLength(count), 5000);

@@ -6,7 +6,7 @@ import { noteOpening } from '../pages-from-outside.ts';
 interface Message {
   id?: number;
   method?: string;
-  params?: { sessionId?: string; targetInfo?: { targetId: string } };
+  params?: { sessionId?: string; targetInfo?: { targetId: string; type: string } };
   sessionId?: string;
 }
 
@@ -23,6 +23,8 @@ interface Session {
   targetId: string | null;
   /** Whether the client works with the page. Most are attached to all other pages, too. */
   isAtWork: boolean;
+  /** Whether the client has said here where downloads go, so that the browser itself tells it about them. */
+  hasDownloads?: boolean;
 }
 
 export interface PipeClient {
@@ -95,6 +97,7 @@ export class SharedPipe {
     const session = this.sessions.get(sessionId);
     if (session?.client === client) {
       session.isAtWork ||= message.method === 'Page.enable';
+      session.hasDownloads ||= message.method === 'Browser.setDownloadBehavior';
       if (message.method === 'Page.bringToFront') this.onFront(session.targetId ?? '');
       if (message.method === 'Target.createTarget') {
         this.openings.set(`${sessionId} ${message.id}`, noteOpening(this.control));
@@ -135,13 +138,27 @@ export class SharedPipe {
     }
 
     const client = this.sessions.get(sessionId)?.client;
-    if (!client) return;
+    if (!client) {
+      this.tellAboutDownload(message);
+      return;
+    }
     if (message.method === 'Target.attachedToTarget') {
-      const { targetId = null } = message.params?.targetInfo ?? {};
+      const { targetId: id = null, type } = message.params?.targetInfo ?? {};
+      const targetId = type === 'browser' ? null : id;
       this.sessions.set(child, { client, targetId, isAtWork: false });
     }
     if (isDetached) this.sessions.delete(child);
     client.onMessage(sessionId === client.root ? JSON.stringify(message) : text);
+  }
+
+  /** The host saves what agents download. So the browser tells only the host, but they need to know, too. */
+  private tellAboutDownload(message: Message): void {
+    if (!message.method?.startsWith('Browser.download')) return;
+    for (const [sessionId, { client, targetId, hasDownloads }] of this.sessions) {
+      if (targetId || hasDownloads) continue;
+      const isRoot = sessionId === client.root;
+      client.onMessage(JSON.stringify(isRoot ? message : { ...message, sessionId }));
+    }
   }
 
   private forget(client: Client): void {

@@ -1,7 +1,7 @@
 import type { CDPSession, Frame, Page } from 'puppeteer-core';
 
 /** Puppeteer has these for itself, so its types leave them out. */
-type FullFrame = Frame & { _id: string; _loaderId: string; client: CDPSession };
+export type FullFrame = Frame & { _id: string; _loaderId: string; client: CDPSession };
 
 /** What screen readers aren't told about an element or a text. */
 export interface PageElement {

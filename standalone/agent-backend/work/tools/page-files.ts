@@ -1,9 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Page, Protocol } from 'puppeteer-core';
+import type { Browser, Page } from 'puppeteer-core';
 import { realPlace } from '#disk/inside.ts';
 import type { Browsers } from './browsers.ts';
 import { keepResult } from './kept-result.ts';
 import type { MadeFiles } from './made-files.ts';
+import type { OpenedTabs } from './opened-tabs.ts';
 
 /** Small files are there by then. */
 const ARRIVAL_LIMIT_MS = 2000;
@@ -21,8 +22,10 @@ interface Download {
 export class Downloads {
   /** Those that the agent knows nothing of yet. */
   private readonly coming = new Set<Download>();
+  private readonly watched = new Set<Browser>();
 
   constructor(
+    private readonly tabs: OpenedTabs,
     private readonly browsers: Browsers,
     /** Receives the files that were saved. */
     private readonly saved: MadeFiles,
@@ -30,18 +33,21 @@ export class Downloads {
   ) {}
 
   async watch(tab: Page): Promise<void> {
-    const session = await tab.createCDPSession();
-    const own = new Map<string, Download>();
+    const browser = tab.browser();
+    if (this.watched.has(browser)) return;
+    this.watched.add(browser);
     const isView = this.browsers.isView(tab);
-    session.on('Page.downloadWillBegin', ({ guid, suggestedFilename: name }) => {
+    const session = await browser.target().createCDPSession();
+    const own = new Map<string, Download>();
+    session.on('Browser.downloadWillBegin', ({ guid, frameId, suggestedFilename: name }) => {
+      // The browser tells about all pages.
+      if (!this.tabs.hasFrame(frameId)) return;
       const download = { name, isWhole: false };
       own.set(guid, download);
       this.coming.add(download);
     });
-    const progress = isView ? 'Page.downloadProgress' : 'Browser.downloadProgress';
-    session.on(progress, async (event: Protocol.Browser.DownloadProgressEvent) => {
+    session.on('Browser.downloadProgress', async (event) => {
       const { guid, state, filePath, receivedBytes, totalBytes } = event;
-      // The browser also tells about the downloads of other pages.
       const download = own.get(guid);
       if (!download) return;
       download.isWhole = receivedBytes > 0 && receivedBytes >= totalBytes;
@@ -56,7 +62,6 @@ export class Downloads {
       }
       this.coming.delete(download);
     });
-    await session.send('Page.enable');
     // In their own browsers, the users' settings hold. In the agents', the host saves the files.
     const events = { behavior: 'default', eventsEnabled: true } as const;
     if (!isView) await session.send('Browser.setDownloadBehavior', events);

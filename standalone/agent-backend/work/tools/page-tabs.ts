@@ -3,6 +3,7 @@ import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import type { Browsers } from './browsers.ts';
 import type { MadeFiles } from './made-files.ts';
+import { OpenedTabs } from './opened-tabs.ts';
 import type { OutsideWords } from './outside-words.ts';
 import { OwnPages } from './own-pages.ts';
 import { approvalToConfirm } from './page-approvals.ts';
@@ -13,6 +14,7 @@ const TAKEN_OVER =
   'The user made you wait, and may have used the browser meanwhile. Go on from what is there now.';
 const UNWATCHED =
   'A tab was closed, because the browser does not tell what its page loads from other sites.';
+const STILL_LOADING = 'A new tab is still loading. read_page shows it when it is there.';
 const MOST_NOTES = 10;
 
 interface TabUser {
@@ -43,12 +45,13 @@ export class PageTabs {
   /** Those after which the agent has used a page. */
   private knownPauses;
 
+  private readonly openedTabs = new OpenedTabs();
   readonly downloads: Downloads;
   readonly ownPages: OwnPages;
 
   constructor(private readonly user: TabUser) {
     this.ownPages = new OwnPages(user, this.note);
-    this.downloads = new Downloads(user.browsers, user.savedFiles, this.note);
+    this.downloads = new Downloads(this.openedTabs, user.browsers, user.savedFiles, this.note);
     this.knownPauses = user.run.pauses;
   }
 
@@ -125,7 +128,7 @@ export class PageTabs {
   }
 
   async enterNew(): Promise<void> {
-    await this.ownPages.opened;
+    if (await this.openedTabs.areLoading()) this.note(STILL_LOADING);
     const all = this.current?.browser().targets() ?? [];
     for (const opened of all.filter((one) => this.isNew(one))) {
       const tab = await opened.page().catch(() => null);
@@ -189,7 +192,8 @@ export class PageTabs {
     this.tabs.push(tab);
     this.page = tab;
     await Promise.all([
-      // Some tabs close again at once.
+      // The browser may be ending.
+      this.openedTabs.watch(tab).catch(() => {}),
       this.downloads.watch(tab).catch(() => {}),
       this.ownPages.watch(tab).catch(() => this.closeUnwatched(tab)),
     ]);

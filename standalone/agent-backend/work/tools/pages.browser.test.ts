@@ -3,6 +3,7 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { createServer, type Server } from 'node:http';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
@@ -192,8 +193,10 @@ const PAGES: Record<string, string> = {
     <button onclick="told.textContent = 'Wrong code'">Check</button>
     <section><div><i id=one>Ann</i> <input></div><div><i id=two>Ben</i> <input></div></section>
     <button onclick="one.textContent = 'Cid'; two.textContent = 'Dora'">Older</button>`,
-  '/bills': `<title>Bills</title><a href=/letter download=quelix-test.html>May</a> <a href=/june.pdf>June</a>`,
+  '/bills': `<title>Bills</title><a href=/letter download=quelix-test.html>May</a> <a href=/june.pdf>June</a>
+    <a href=/july.zip target=_blank>July</a>`,
   '/june.pdf': 'Rent',
+  '/july.zip': 'Rent',
   '/orders': `<title>Orders</title><table><tr><td>Order 7<td><a href=/letter>Bill</a>
     <tr><td>Order 8<td><input type=checkbox aria-label=Choose></table>
     <ul><li>Order 9 <i>by Ann</i> <a href=/letter>Bill</a></ul>
@@ -236,7 +239,9 @@ const savedFiles = new MadeFiles();
 
 beforeAll(async () => {
   results = await mkdtemp(join(tmpdir(), 'quelix-pages-'));
-  site = createServer(({ url = '' }, response) => {
+  site = createServer(async ({ url = '' }, response) => {
+    if (url === '/terms') await sleep(1000);
+    if (url.endsWith('.zip')) response.setHeader('Content-Disposition', 'attachment');
     const type = url.endsWith('.pdf') ? 'application/pdf' : 'text/html; charset=utf-8';
     response.setHeader('Content-Type', type).end(`<!doctype html>${PAGES[url]}`);
   });
@@ -278,7 +283,7 @@ const refsOf = (text: string, name: string) =>
   [...text.matchAll(new RegExp(`\\[(\\w+)\\] \\w+ "${name}`, 'g'))].map(([, ref]) => ref);
 const refOf = (text: string, name: string) => refsOf(text, name)[0];
 
-test('a page in a new tab is read, and what was filled in before is still there', async () => {
+test('a page in a new tab is read, also if it comes late, and what was filled in before is still there', async () => {
   const use = openAgent();
   const form = await use('open_page', { url: address });
   await use('type_text', { ref: refOf(form, 'Name'), text: 'Ann' });
@@ -316,19 +321,25 @@ test("the session's next task goes on in the tab that was used last, and knows i
   expect(await nextTask()('read_page')).not.toContain(lost);
 });
 
-test('an agent learns where files are that a page only hands over', async () => {
+test('an agent learns where files are that a page only hands over, also in a new tab', async () => {
   const use = openAgent();
   const bills = await use('open_page', { url: `${address}/bills` });
-  let told = await use('click', { ref: refOf(bills, 'May') });
-  const findSaved = async () => {
-    told += await use('read_page');
-    return /saved a file: (.*)/.exec(told)?.[1];
-  };
-  await expect.poll(findSaved).toBeDefined();
-  const saved = (await findSaved()) ?? '';
-  expect(await readFile(saved, 'utf8')).toContain('Letter');
-  await expect.poll(() => savedFiles.has(saved)).toBe(true);
-  await rm(saved);
+  for (const [name, content] of [
+    ['May', 'Letter'],
+    ['July', 'Rent'],
+  ] as const) {
+    let told = await use('click', { ref: refOf(bills, name) });
+    expect(told).not.toContain('No change');
+    const findSaved = async () => {
+      told += await use('read_page');
+      return /saved a file: (.*)/.exec(told)?.[1];
+    };
+    await expect.poll(findSaved).toBeDefined();
+    const saved = (await findSaved()) ?? '';
+    expect(await readFile(saved, 'utf8')).toContain(content);
+    await expect.poll(() => savedFiles.has(saved)).toBe(true);
+    await rm(saved);
+  }
   const [, pdf = ''] =
     /is a PDF.* path (.*)/.exec(await use('click', { ref: refOf(bills, 'June') })) ?? [];
   expect(await readFile(pdf, 'utf8')).toContain('Rent');

@@ -133,6 +133,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       label: () => label('read page', tabs.current?.url() ?? ''),
       async use({ part, tab }) {
         if (tab) await tabs.change(tab);
+        else if (!part) await tabs.enterNew();
         return reader.read({ part });
       },
     }),
