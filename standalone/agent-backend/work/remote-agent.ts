@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { RemoteSubAgentConfig } from '#api/backend.ts';
 import { say } from '../../texts/index.ts';
 import { patientFetch } from './model/providers.ts';
-import { withoutKey } from './model/without-key.ts';
+import { withoutKey } from './secrets-in-failures.ts';
 import type { LongTexts } from './tools/long-text.ts';
 import { unreachable } from './unreachable.ts';
 

@@ -1,9 +1,9 @@
 import { say } from '../../../texts/index.ts';
+import { withoutKey } from '../secrets-in-failures.ts';
 import { answeredInPlaceOf, tellingReason } from '../unreachable.ts';
 import { isWebPage, titleOf } from '../web-page.ts';
 import { WebPageAnswered } from './providers.ts';
 import { messageIn, parameterIn, parsed, statusMeant, waitIn } from './refusal.ts';
-import { withoutKey } from './without-key.ts';
 
 interface FailureDetails {
   refused?: ModelFailed['refused'];

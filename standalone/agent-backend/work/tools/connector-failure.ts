@@ -3,7 +3,7 @@ import { stripVTControlCharacters } from 'node:util';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { say } from '../../../texts/index.ts';
-import { withoutKey } from '../model/without-key.ts';
+import { withoutKey } from '../secrets-in-failures.ts';
 import { answeredInPlaceOf, unreachable } from '../unreachable.ts';
 import { describeMissing } from './in-folder.ts';
 

@@ -2,7 +2,7 @@ import { isRecord } from '#api/json.ts';
 import { say } from '../../../texts/index.ts';
 import { withTimeLimit } from '../../time-limit.ts';
 import { messageIn, parsed, statusMeant } from '../model/refusal.ts';
-import { withoutKey } from '../model/without-key.ts';
+import { withoutKey } from '../secrets-in-failures.ts';
 import { unreachable } from '../unreachable.ts';
 
 const LIMIT_MS = 30_000;
