@@ -71,11 +71,12 @@ async function pageOf(frame: Frame): Promise<string> {
 // The functions below run in the page, so they can't use anything defined outside.
 
 function readForm(node: Element, role: string) {
-  const one = node as HTMLInputElement;
+  // A label does what its field does.
+  const one = ((node as HTMLLabelElement).control ?? node) as HTMLInputElement;
   const page = one.ownerDocument.location.href;
   // Scripts that are declared in this way do something else than the element itself.
-  const isScripted = one
-    .getAttributeNames()
+  const isScripted = [node, one]
+    .flatMap((part) => part.getAttributeNames())
     .some((attribute) => /^on|^(data-)?hx-|method|remote/.test(attribute));
   const href = one.matches('a[href], area[href]') ? String(Reflect.get(one, 'href')) : '';
   const [target = '', part = ''] = href.split('#');
@@ -87,11 +88,15 @@ function readForm(node: Element, role: string) {
   const submits = (field: HTMLInputElement) => /^(submit|image)$/.test(field.type);
   // A switch takes effect at once.
   const isField =
-    one.form && !submits(one) && !/^(button|reset)$/.test(one.type) && role !== 'switch';
+    one.matches('input, select, textarea') &&
+    one.form &&
+    !submits(one) &&
+    !/^(button|reset)$/.test(one.type) &&
+    role !== 'switch';
   const filled = fields.filter(({ type, value, checked }) =>
     /^(checkbox|radio)$/.test(type)
       ? checked
-      : value && !/^(hidden|submit|button|reset)$/.test(type),
+      : value && !/^(hidden|output|submit|button|reset)$/.test(type),
   );
   const describe = ({ labels, name: key, type, value, textContent }: HTMLInputElement) => {
     // A label may contain its field.
