@@ -30,9 +30,11 @@ const SITE = `<!doctype html><title>Tea</title>
     <label>Name <input name=name id=field></label>
     <label>News <input type=checkbox name=news></label>
     <label>Kind <select name=kind><option>Black<option>Green</select></label>
+    <output id=total style="cursor: pointer">Total</output>
     <button>Order</button>
   </form>
   <script>
+    total.addEventListener('click', () => post('total'));
     offers.addEventListener('click', (event) => { event.preventDefault(); post('clicked') });
     field.addEventListener('input', () => 'Ann'.startsWith(field.value) || post(field.value));
   </script>`;
@@ -178,7 +180,10 @@ beforeEach(() => {
 const unknownSite = () => site.replace('127.0.0.1', 'unknown.test');
 
 /** An agent that browses for a user who gives these answers. */
-function browse(profile: Allowed['profile'], allows: (question: string) => boolean) {
+function browse(
+  profile: Allowed['profile'],
+  allows: (question: string) => boolean | Promise<boolean>,
+) {
   const asked: string[] = [];
   const ask = async ({ question }: Pick<Ask, 'question'>) => {
     const shown = question.replace(/\nA yes for the task .*/, '');
@@ -188,7 +193,9 @@ function browse(profile: Allowed['profile'], allows: (question: string) => boole
         .replaceAll(new URL(site).host, '{host}')
         .replaceAll(new URL(unknownSite()).host, '{unknown}'),
     );
-    return { decision: { decision: allows(question) ? 'approved' : 'rejected', scope: 'once' } };
+    return {
+      decision: { decision: (await allows(question)) ? 'approved' : 'rejected', scope: 'once' },
+    };
   };
   const permissions = new Permissions({ ask } as unknown as Run, { profile });
   const browsers = new Browsers({} as ChatRunRequest, [{ port }]);
@@ -253,6 +260,7 @@ test('a page changes nothing and learns nothing unless the user is asked', async
     ['click', on('More')],
     ['click', on('Make public')],
     ['click', on('Delete')],
+    ['click', on('Total')],
     ['click', on('Order')],
   ] as const;
   for (const [name, input] of refused) {
@@ -263,6 +271,7 @@ test('a page changes nothing and learns nothing unless the user is asked', async
     'Click "More" on {host}?',
     'Click "Make public" on {host}?',
     'Click "Delete" on {host}?',
+    'Click "Total" on {host}?',
     'Click "Order" on {host}?\n\nName: Ann\nNews: on\nKind: Green',
   ]);
   expect(posted).toEqual([]);
@@ -403,6 +412,24 @@ test('links that act, and buttons of the same name or without one, are asked abo
     'Click button 2 of 2 at "Invoice 8, Ann" (DeleteIcon) on {host}?',
     'Click ">" on {host}?',
   ]);
+});
+
+test('a yes holds for what the question said, not for what the page has become since', async () => {
+  const { act, on } = browse('auto_reviewer', async () => {
+    for (const page of await browser.pages()) {
+      const cell = page.url().endsWith('/inbox') && (await page.$('tr:last-child td'));
+      if (cell) await cell.evaluate((one) => one.replaceChildren('Invoice 900'));
+    }
+    // Nobody answers faster.
+    await new Promise((resolve) => setTimeout(resolve, 300));
+    return true;
+  });
+  await act('search_web');
+  await act('open_page', { url: `${site}inbox` });
+  await expect(act('click', on('Delete'))).rejects.toThrow('Delete has changed');
+  expect(posted).toEqual([]);
+  await act('click', on('Delete'));
+  await expect.poll(() => posted).toEqual(['Invoice 8']);
 });
 
 test('agents may choose and search on a site that the user has named, but not order', async () => {

@@ -20,7 +20,7 @@ import { moveSlider } from './page-sliders.ts';
 import { surroundingsOf } from './page-surroundings.ts';
 import { PageTabs } from './page-tabs.ts';
 import type { SessionPages } from './session-pages.ts';
-import { createTool, type Label, type Tool } from './tool.ts';
+import { type Approval, createTool, type Label, type Tool, type ToolUse } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;
 const NO_FILES = "Files can't be given to pages here.";
@@ -57,6 +57,8 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   const tabs = new PageTabs(user);
   const reader = new PageReader(tabs, words, user.longTexts, user.session, aboutFiles);
   const clicks = new PageClicks(tabs);
+  /** What the user is asked about each call. */
+  const questions = new WeakMap<object, string>();
 
   /** Returns the page after an action, with what the browser otherwise only shows to the user. */
   async function watching(element: ElementHandle, ref: string, act: () => Promise<void>) {
@@ -95,6 +97,22 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     const around = surroundingsOf(tree, node);
     const { name, use = '', icon = '' } = node;
     return effectOf(element, { name, role: use, around, icon }, text);
+  }
+
+  function noteQuestion(input: object, approval: Approval | null): Approval | null {
+    questions.set(input, lastingWordsOf(approval));
+    return approval;
+  }
+
+  /** Throws if the page has made something else of a call than what is allowed. */
+  async function refuseChanged(
+    input: { ref: string },
+    approval: Approval | null,
+    { isConfirmed = false }: ToolUse,
+  ): Promise<void> {
+    if (!approval || permissions.isFree(approval)) return;
+    if (isConfirmed && lastingWordsOf(approval) === questions.get(input)) return;
+    throw await reader.failure(`${reader.nameOf(input.ref)} has changed.`);
   }
 
   const label = (method: string, input: string): Label => ({
@@ -140,18 +158,18 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     click: createTool('click', {
       needsEarlier: true,
       label: ({ ref }) => label('click', reader.nameOf(ref)),
-      async approval({ ref }) {
-        return approvalToClick(await examine(await findToClick(ref)), words);
+      async approval(input) {
+        const effect = await examine(await findToClick(input.ref));
+        return noteQuestion(input, approvalToClick(effect, words));
       },
       // Buttons send, order and delete.
       isFinal: async ({ ref }) => (await reader.find(ref)).node.use === 'button',
-      async use({ ref }, { isConfirmed }) {
+      async use(input, how) {
+        const { ref } = input;
+        const { isConfirmed } = how;
         const found = await findToClick(ref);
         const effect = await examine(found);
-        const approval = approvalToClick(effect, words);
-        if (approval && !isConfirmed && !permissions.isFree(approval)) {
-          throw await reader.failure(`${reader.nameOf(ref)} has changed.`);
-        }
+        await refuseChanged(input, approvalToClick(effect, words), how);
         // The page could make something else of a click that the user hasn't allowed: with its scripts,
         // or by moving a button of another site under the mouse.
         const mayBeAnything = permissions.isFree(approvalToStep(effect));
@@ -169,26 +187,27 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     type_text: createTool('type_text', {
       needsEarlier: true,
       label: ({ ref, text }) => label('type', `${reader.nameOf(ref)}: ${text}`),
-      async approval({ ref, ...input }) {
-        const field = await findToFill(ref, input.text);
-        return approvalToFill(await examine(field, input.text), input, words);
+      async approval(input) {
+        const { ref, text } = input;
+        const effect = await examine(await findToFill(ref, text), text);
+        return noteQuestion(input, approvalToFill(effect, input, words));
       },
       isFinal: async ({ submit }) => submit === true,
-      async use({ ref, text, submit }, { isConfirmed }) {
+      async use(input, how) {
+        const { ref, text, submit } = input;
         const field = await findToFill(ref, text);
         const { node, element } = field;
         const effect = await examine(field, text);
-        const approval = approvalToFill(effect, { text, submit }, words);
-        if (approval && !isConfirmed && !permissions.isFree(approval)) {
-          throw await reader.failure(`${reader.nameOf(ref)} has changed.`);
-        }
+        await refuseChanged(input, approvalToFill(effect, input, words), how);
         words.send(text);
         return watching(element, ref, async () => {
           const kind = await kindOf(element);
           // Whoever allowed a choice hasn't allowed to tell the page something in search of it.
-          const how = { mayType: !effect.isChoice };
+          const mayType = !effect.isChoice;
           await tabs.unlessAnswering(
-            node.options ? choose(node, text, clicks.withMouse) : FILL_IN[kind](element, text, how),
+            node.options
+              ? choose(node, text, clicks.withMouse)
+              : FILL_IN[kind](element, text, { mayType }),
           );
           const send = () => (kind === 'list' ? sendFromOwnList(element) : pressEnter(element));
           if (submit) await tabs.unlessAnswering(send());
@@ -199,6 +218,13 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   if (isWatched) tools.open_page.description += ` ${WATCHED}`;
   else tools.read_page.description += ` ${GOES_ON}`;
   return words.from(tools, () => tabs.current?.url());
+}
+
+/** Returns all that a question says, without times: some pages count down while the user decides. */
+function lastingWordsOf(approval: Approval | null): string {
+  const parts = approval ? [approval, ...(approval.also ?? [])] : [];
+  const words = parts.map(({ question, details }) => `${question}\n${details}`).join('\n');
+  return words.replace(/\d+\s?(?::\d\d|[hms]\b|min|se[ck])/gi, '');
 }
 
 function webAddress(given: string): string {
