@@ -7,6 +7,7 @@ test.each([
   ['npm test', 'src/tea.js', true],
   ['make', 'CMakeLists.txt', true],
   ['npm test', 'docs/tea.md', false],
+  ['npm test', 'docs/Tea.PDF', false],
   ['sh "No"tes.txt', 'notes.txt', true],
   ['for file in *.txt; do sh $file; done', 'notes.txt', true],
   ['date; ls -la | grep tea && node --version', 'tea.js', false],

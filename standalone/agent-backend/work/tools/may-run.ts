@@ -1,7 +1,8 @@
 import { basename, extname } from 'node:path';
 
 /** Programs run these only if they are told to. Any other file may be part of a program. */
-const DOCUMENT = /(?<!^cmakelists)\.(css|csv|html?|log|md|rst|svg|tsv|txt)$/;
+const DOCUMENT =
+  /(?<!^cmakelists)\.(css|csv|docx|gif|html?|jpe?g|log|md|mp[34]|od[pst]|pdf|png|pptx|rst|svg|tsv|txt|webp|xlsx)$/;
 /** These can hand any file to a program without naming it. */
 const INDIRECT = /[*?[{$`]|\bxargs\b/;
 /** These run nothing that is in the folder. */
