@@ -18,10 +18,10 @@ import { join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
+import { findPrograms } from './connector-programs.ts';
 import { readDocument } from './documents.ts';
 import { fileTools } from './files.ts';
 import { SavedFiles } from './saved-files.ts';
-import { findPrograms } from './steering-files.ts';
 import type { Approval, Tool } from './tool.ts';
 
 /** As the application stores what the user pastes. */
@@ -380,7 +380,7 @@ test.each([
   [{ command: 'node', args: ['tool/server.js'], cwd: '$' }, ['tool/lib/a.js', 'b.js'], ['b.md']],
   [
     { command: 'node', args: ['$/tool/server.js'] },
-    ['package.json', 'node_modules/a/index.js', 'tool/package.json'],
+    ['package.json', 'Node_Modules/a/index.js', 'tool/package.json'],
     ['b.js', 'node_modules/a/readme.md', 'other/package.json'],
   ],
   [{ command: 'python3', args: ['$/tool/server.py'] }, ['tool/server.py', 'tool/a.py'], ['b.py']],
@@ -397,7 +397,31 @@ test.each([
     ['tool/a.js', 'data/a.js', 'package.json'],
   ],
   [{ command: 'a', env: { PYTHONPATH: '$/tool', DATA: '$/data' } }, ['tool/a.py'], ['data/a.py']],
-  [{ command: 'node', env: { NODE_OPTIONS: '-r $/tool/a.js' } }, ['tool/a.js'], ['b.js']],
+  [{ command: 'node', env: { NODE_OPTIONS: '--require=$/tool/a.js' } }, ['tool/a.js'], ['b.js']],
+  [{ command: 'node', args: ['--env-file=$/a.conf', '/b.js'], env: null }, ['a.conf'], ['b.js']],
+  [{ command: 'python', args: ['$/tool.txt', '$/b.txt'] }, ['tool.txt'], ['b.txt', 'b.py']],
+  [{ command: 'java', args: ['-cp', '$/a/*:$/tool', 'A'] }, ['a/b.jar', 'tool/A.class'], ['b.jar']],
+  [
+    { command: 'uv', args: ['run', '--with', 'mcp', '--directory', '$/tool', 'a', '--root', '$'] },
+    ['tool/a.py', 'pyproject.toml'],
+    ['b.py', 'package.json'],
+  ],
+  [{ command: 'npx', args: ['-y', 'files', '--directory', '$'] }, [], ['tool/a.js']],
+  [{ command: 'docker', args: ['run', '-v', '$/tool:/app', 'a'] }, ['tool/a.js'], ['b.js']],
+  [
+    {
+      command: 'docker',
+      args: ['run', '-v', '$:/work', '-w', '/work/tool', 'node', 'npm', 'start'],
+    },
+    ['tool/a.js', 'package.json'],
+    ['b.js'],
+  ],
+  [
+    { command: 'docker', args: ['run', '--mount', 'type=bind,src=$,dst=/all', 'files', '/all'] },
+    [],
+    ['tool/a.js'],
+  ],
+  [{ command: ['node', '$/tool/a.js'] }, [], ['tool/a.js']],
 ])('of the program of %j are %j, but not %j', async (server, parts, others) => {
   vi.stubEnv('HOME', folder);
   vi.stubEnv('USERPROFILE', folder);
@@ -405,7 +429,7 @@ test.each([
   // Looking there fails.
   await symlink('circle', join(folder, 'circle'));
   const definition = JSON.parse(JSON.stringify(server), (_, value) =>
-    typeof value === 'string' ? value.replace('$', folder) : value,
+    typeof value === 'string' ? value.replaceAll('$', folder) : value,
   );
   const programs = await findPrograms({ notes: definition }, folder);
   tools = fileTools({ folder, readable: [], results: root, readDocument, programs });

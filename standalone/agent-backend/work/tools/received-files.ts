@@ -6,9 +6,10 @@ import { say } from '../../../texts/index.ts';
 import type { RunChanges } from '../../changes/run-changes.ts';
 import type { Asker, Run } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
+import type { ConnectorProgram } from './connector-programs.ts';
 import { requireFolder } from './in-folder.ts';
 import type { MadeFiles } from './made-files.ts';
-import { type ConnectorProgram, effectOfWriting } from './steering-files.ts';
+import { effectOfWriting } from './steering-files.ts';
 import type { Approval } from './tool.ts';
 
 const LONGEST_NAME = 100;
