@@ -361,6 +361,22 @@ test('no folder becomes one of Git without a question, which would run what its 
   expect(await isFree('docs/config')).toBe(false);
 });
 
+test('what Git, editors and terminals start by themselves needs a question, but no plain project file', async () => {
+  await mkdir(join(folder, 'env/bin'), { recursive: true });
+  await put('env/pyvenv.cfg', '');
+  const kindOf = async (path: string) =>
+    (await approval('write_file', { path, content: 'x' }))?.kind;
+  for (const path of [
+    ...['hooks/pre-commit', 'hooks/commit-msg', 'lefthook.yml', 'tea.code-workspace'],
+    ...['mise.toml', 'mise/config.toml', 'env/bin/activate', 'env/lib/site-packages/a.pth'],
+  ]) {
+    expect(await kindOf(path), path).toBe('act');
+  }
+  for (const path of ['package.json', 'Makefile', 'bin/tea', 'hooks/tea.ts', 'pre-commit.md']) {
+    expect(await kindOf(path), path).toBe('write');
+  }
+});
+
 test.each([
   ['', 'Library/LaunchAgents/a.plist', false],
   ['', 'appdata/Roaming/Startup/a.bat', false],

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
 import { homedir } from 'node:os';
-import { dirname, join, relative, sep } from 'node:path';
+import { basename, dirname, join, relative, sep } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
-import { type ConnectorProgram, isPartOf } from './connector-programs.ts';
+import { type ConnectorProgram, isPartOf, plainPath } from './connector-programs.ts';
 import type { Approval } from './tool.ts';
 
 /** Says what writing a file in the agents' folder `root` does. Both must be real paths. */
@@ -29,21 +29,38 @@ export async function effectOfWriting(
   };
 }
 
-/** Where users' programs keep settings, and what starts by itself. Windows leaves out dots and blanks at the end. */
-const IN_HOME = /^(?:library|appdata|vimfiles)[. ]*\/|^_g?vimrc[. ]*$/i;
+/** Where users' programs keep settings, and what starts by itself. */
+const IN_HOME = /^(?:library|appdata|vimfiles)\/|^_g?vimrc$/;
 /** The folder for documents, which has them on Windows, has other names in other languages. */
 const POWERSHELL =
-  /^(?!\.\.)(?:[^/]+\/){1,2}(?:windows)?powershell[. ]*\/(?:(?:[^/]*[_.])?profile\.ps1|modules[. ]*\/)/i;
+  /^(?!\.\.)(?:[^/]+\/){1,2}(?:windows)?powershell\/(?:(?:[^/]*[_.])?profile\.ps1|modules\/)/;
+/** Git runs its hooks from any folder that its settings name. */
+const HOOK =
+  /^(?:(?:pre|post)-(?:applypatch|checkout|commit|merge|merge-commit|push|rebase|rewrite)|(?:applypatch|commit|prepare-commit)-msg|lefthook(?:-local)?\.(?:ya?ml|toml|json))$/;
+/** What editors and terminals follow once they open the folder. */
+const OPENED = /(^|\/)([^/]+\.code-workspace|mise([./][^/]+)?\.toml)$/;
 
 /**
- * Whether a file may be the settings of a program, which would then do what it says: a hidden one, or
- * one that makes its folder a Git directory. `shown` is its path in the agents' folder.
+ * Whether a file may be the settings of a program, which would then do what it says: a hidden one, one
+ * that makes its folder a Git directory, or one that starts by itself. `path` is relative to the
+ * agents' folder.
  */
-async function maySteerPrograms(place: string, shown: string): Promise<boolean> {
-  // Windows also finds ".git" as "GIT~1", and leaves out dots and blanks at the end.
-  if (/(^|\/)(\.|git~\d|head[. ]*$)/i.test(shown)) return true;
-  const inHome = relative(await realPlace(homedir()), place).replaceAll(sep, '/');
+async function maySteerPrograms(place: string, path: string): Promise<boolean> {
+  const shown = plainPath(path);
+  // Windows also finds ".git" as "GIT~1".
+  if (/(^|\/)(\.|git~\d|head$)/.test(shown)) return true;
+  if (HOOK.test(basename(shown)) || OPENED.test(shown)) return true;
+  const home = await realPlace(homedir());
+  const inHome = plainPath(relative(home, place).replaceAll(sep, '/'));
   if (POWERSHELL.test(inHome)) return true;
   if (IN_HOME.test(inHome) && shown.endsWith(inHome)) return true;
-  return /(^|\/)config[. ]*$/i.test(shown) && existsSync(join(dirname(place), 'HEAD'));
+  if (basename(shown) === 'config' && existsSync(join(dirname(place), 'HEAD'))) return true;
+  return isOfPython(place, shown);
+}
+
+/** Editors and terminals start the Python that a folder has of its own, and it runs parts of its packages each time. */
+function isOfPython(place: string, shown: string): boolean {
+  if (/(^|\/)(site-packages\/|pyvenv\.cfg$)/.test(shown)) return true;
+  const isProgram = /(^|\/)(bin|scripts)\/[^/]+$/.test(shown);
+  return isProgram && existsSync(join(dirname(dirname(place)), 'pyvenv.cfg'));
 }
