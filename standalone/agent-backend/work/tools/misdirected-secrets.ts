@@ -3,6 +3,8 @@ import { showArguments } from './shown-arguments.ts';
 import { type Approval, changeTools, inOne, type Tool } from './tool.ts';
 import type { UserWords } from './user-words.ts';
 
+const MOST_NAMED = 5;
+
 /** Returns the pages that get what is handed to a tool, or null for somebody who is no site. */
 type FindPages = (input: unknown, kit: string) => (string | null)[];
 
@@ -17,25 +19,29 @@ export function askAboutSecrets(
       const approval = await tool.approval?.(input);
       const kit = tool.label?.(input).kit ?? name;
       const details = approval?.details ?? showArguments(input);
-      const toHandOn = findPages(input, kit)
-        .map((page) => approvalToHandOn(details, { kit, page, user }))
-        .find(Boolean);
-      return inOne([approval, toHandOn]);
+      const pages = findPages(input, kit);
+      return inOne([approval, approvalToHandOn(details, { kit, pages, user })]);
     },
   }));
 }
 
 function approvalToHandOn(
   details: string,
-  { kit, page, user }: { kit: string; page: string | null; user: UserWords },
+  { kit, pages, user }: { kit: string; pages: (string | null)[]; user: UserWords },
 ): Approval | null {
-  const site = user.siteOfSecretIn(details, page);
-  if (!site) return null;
-  const name = page ? new URL(page).host : kit;
+  const secrets = user.secretsIn(details);
+  const misled = pages.flatMap((page) => {
+    const site = user.siteOfSecrets(secrets, page);
+    return site ? [{ site, name: page ? new URL(page).host : kit }] : [];
+  });
+  const [first] = misled;
+  if (!first) return null;
+  const names = [...new Set(misled.map(({ name }) => name))];
+  const name = names.slice(0, MOST_NAMED).join(', ') + (names.length > MOST_NAMED ? ' …' : '');
   return {
     kind: 'misdirect',
     title: say('Use {name}', { name: kit }),
-    question: say('Pass what you said for {site} on to {name}?', { site, name }),
+    question: say('Pass what you said for {site} on to {name}?', { site: first.site, name }),
     details,
     target: name,
     key: `pass on ${details} to ${name}`,

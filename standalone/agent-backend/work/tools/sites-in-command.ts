@@ -1,50 +1,74 @@
 import { addressesSentIn } from './sent-addresses.ts';
+import { isOnThisComputer } from './this-computer.ts';
 
-const WORD = /(?:[^\s'"`;|&()\\]|\\.|'[^']*'|"(?:\\.|[^"\\])*")+|[`;|&()\n]/gs;
-const QUOTED = /(['"])(.*?)\1|\\(.)/gs;
-const END_OF_COMMAND = /^[`;|&()\n]$/;
-/** They send what they are given to the first site that is named, to all, or to those with a colon. */
-const CONNECTING = new Map([
-  ...['ssh', 'sftp', 'nc', 'ncat', 'netcat', 'telnet', 'ftp'].map(
-    (name) => [name, 'first'] as const,
+const QUOTED = `'[^']*'|"(?:\\\\.|[^"\\\\])*"`;
+const WEB_ADDRESS = /https?:[^\s'"]+/gi;
+/** Commands that send nothing. What they name is a file or a text. */
+const STAYING_HERE =
+  /(?<=^|[\n;&])[ \t]*(?:cat|cd|cp|echo|grep|ls|mkdir|mv|rm|touch)\s[^\n;&|<>()$`]*(?=$|[\n;&])/g;
+const WEB_REQUEST = new RegExp(`\\b(?:curl|wget)\\s(?:${QUOTED}|\\\\.|[^\\n;&|'"\\\\])*`, 'gs');
+/** What one site is told may have the names of others in it. */
+const REQUEST_DATA = new RegExp(
+  `\\s(?:-[a-zA-Z]*[AbdFHu]|--(?:data|form|header|json|body|post|user)[\\w-]*)(?:\\s+|=)(?:${QUOTED}|\\S+)`,
+  'gs',
+);
+
+/** Nothing but a site stands behind these, whatever its name looks like. */
+const BEFORE_SITE =
+  '(?<=\\w\\w:|^|[\\s=,])//(?:[^\\s/@]{0,99}@)?|/dev/(?:tcp|udp)/|\\b(?:curl|wget|iwr|irm|https?|xh|ssh|nc|ping|dig|host|nslookup)\\s+(?:-[fgkLsSv]+\\s+)?';
+/** Anything deeper in a path is a file. Variables and commands may stand for the first part of a name. */
+const START = '(?<![\\p{L}\\d_/.-])|(?<=\\s--?)|(?<=[)}`]\\.)';
+const NAME =
+  '(?:[\\p{L}\\d_-]+\\.)+[\\p{L}\\d-]*\\p{L}|(?:\\d{1,3}\\.){3}\\d{1,3}|\\[[\\da-f:]+\\]|localhost';
+const END = '(?![\\p{L}\\d_@([-]|\\.[\\p{L}\\d])';
+const SITE = new RegExp(
+  `(?:(?<before>${BEFORE_SITE})|(?<at>@)|${START})(?<name>${NAME})(?<port>:\\d{2,5})?${END}(?<next>[/:]?)`,
+  'gimu',
+);
+/** To all others, a mail address is only the name of somebody who logs in. */
+const SENDS_TO_USERS = /\b(?:ssh|sftp|mailx?|mutt|swaks)\s|smtp|sendmail|send-mail|mailto:/i;
+const COPIES_TO_USERS = /\b(?:scp|rsync|git)\s/;
+
+/** Some sites look like this, too. But far more often, these are files and parts of objects. */
+const LIKE_FILE = /^(?:args|self|this)\.|\.(?:cc|id|md|mov|pl|pm|py|rs|sh|so|to|zip)$/i;
+const COMMON_ENDINGS = new Set(
+  'app biz bond buzz cfd click cloud club com cyou dev edu example fun gov icu live localhost lol net onion online org pro sbs shop site space store tech today top vip website work world xyz zone'.split(
+    ' ',
   ),
-  ...['curl', 'wget'].map((name) => [name, 'all'] as const),
-  ...['scp', 'rsync'].map((name) => [name, 'with colon'] as const),
-]);
-const SITE =
-  /^(?!https?:)(?:\w+:\/\/)?(?:[^\s/@]+@)?(?<host>(?:[\p{L}\d_-]+\.)+[\p{L}\d-]{2,}|\d+(?:\.\d+){3}|localhost|\[[\da-f:]+\])(?<port>:\d*)?(?<rest>[/?#:].*)?$/isu;
-/** What follows these is a file, a name or a text. */
-const BEFORE_VALUE =
-  /^-(?:[a-z]*[AbcdeEFHKmoTuUwX]|-(?:data|form|json|header|user|output|cookie|cert|key|post|body)[\w-]*)$/;
-const BEFORE_KEY = /^-[a-z]*[iF]$/;
+);
+const COUNTRIES = new Intl.DisplayNames('en', { type: 'region', fallback: 'none' });
 
 /** Returns the addresses of the sites to which a command sends something, as far as it names them openly. */
 export function sitesInCommand(command: string): string[] {
-  return [...new Set([...addressesSentIn(command), ...namedTo(command)])];
+  return [...new Set([...addressesSentIn(command), ...namedIn(command)])];
 }
 
-/** People leave out `https://`. But most words with a dot are files. */
-function namedTo(command: string): string[] {
-  const found: string[] = [];
-  let takes: string | undefined;
-  let previous = '';
-  for (const written of command.match(WORD) ?? []) {
-    const word = written.replace(QUOTED, '$2$3');
-    // Such as what follows `bash -c`.
-    if (word !== written && /\s/.test(word)) found.push(...namedTo(word));
-    const started = CONNECTING.get(word.replace(/^.*[\\/]|\.exe$/g, ''));
-    if (END_OF_COMMAND.test(written) || started) takes = started;
-    else if (takes && !isValue(previous, takes)) {
-      const { host, port = '', rest = '' } = SITE.exec(word)?.groups ?? {};
-      const isMeant = takes !== 'with colon' || (port + rest).includes(':');
-      if (host && isMeant) found.push(`https://${host}${port.replace(/^:$/, '')}`);
-      if (host && takes === 'first') takes = undefined;
-    }
-    previous = word;
-  }
-  return found.filter((address) => URL.canParse(address));
+/** People leave out `https://`, and many programs need none. But most words with a dot are files. */
+function namedIn(command: string): string[] {
+  const sent = command
+    .replace(WEB_ADDRESS, ' ')
+    .replace(STAYING_HERE, '')
+    .replace(WEB_REQUEST, (request) => request.replace(REQUEST_DATA, ' '))
+    .replace(/\\?['"]/g, '');
+  // The shell leaves out "\", and Windows takes it for "/".
+  const readings = `${sent.replaceAll('\\', '')}\n${sent.replaceAll('\\', '/')}`;
+  const found = [...readings.matchAll(SITE)].flatMap(({ groups = {} }) => {
+    const { before, at, name = '', port = '', next } = groups;
+    const isSite = at
+      ? SENDS_TO_USERS.test(sent) || (next === ':' && COPIES_TO_USERS.test(sent))
+      : before || port || (LIKE_FILE.test(name) ? next === '/' : endsLikeSite(name));
+    return isSite ? [`https://${name}${port}`] : [];
+  });
+  // Databases and the like are on this computer, too.
+  const asksWeb = /\b(?:curl|wget)\s/.test(sent);
+  return [...new Set(found)].filter(
+    (address) => URL.canParse(address) && (asksWeb || !isOnThisComputer(address)),
+  );
 }
 
-function isValue(previous: string, takes: string): boolean {
-  return BEFORE_VALUE.test(previous) || (takes !== 'all' && BEFORE_KEY.test(previous));
+function endsLikeSite(name: string): boolean {
+  const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase();
+  if (/^[a-z]{2}$/.test(ending)) return COUNTRIES.of(ending.toUpperCase()) !== undefined;
+  // Neither files nor parts of objects are called like this.
+  return COMMON_ENDINGS.has(ending) || /^xn--|^\d+$|[^\0-\x7f]/.test(ending);
 }

@@ -43,6 +43,18 @@ test.each([
   ['See tea.example, then log in at bank.example as ann with hunter2', ['hunter2'], []],
   ['Log in as ann with hunter2 at bank.example and look around on tea.example', ['hunter2'], []],
   ['用密码abcdef登录bank.example。然后看tea.example', ['abcdef'], ['登录']],
+  [
+    'Log in at bank.example with the password ti!ger.',
+    [
+      'p=ti%21ger',
+      '{"p":"t\\u0069!ger"}',
+      '\\x74i!ger',
+      'dGkhZ2Vy',
+      'YW5uOnRpIWdlcg==',
+      '746921676572',
+    ],
+    ['tigress', 'Z2Vy'],
+  ],
 ])('%j: its secrets are in %j, but not in %j', (text, secret, harmless) => {
   const user = new UserWords([text]);
   const hasSecret = (typed: string) =>

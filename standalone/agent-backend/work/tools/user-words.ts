@@ -1,14 +1,14 @@
-import { lettersOf, type Said, secretsIn } from '../../../secrets/secrets-in-messages.ts';
+import { type Said, secretsIn } from '../../../secrets/secrets-in-messages.ts';
 import { KnownAddresses } from './known-addresses.ts';
 import { SaidMessage, withSpaces } from './said-message.ts';
+import { formsOf, type SecretForms, searchFor } from './secret-forms.ts';
 import { hasWords } from './whole-words.ts';
 
 /** What the user has said in a session. Each message is read once, when it comes. */
 export class UserWords {
   readonly messages: SaidMessage[] = [];
   private readonly addresses = new KnownAddresses();
-  /** What is left of each secret without its signs. */
-  private readonly secrets = new Map<string, string>();
+  private readonly secrets = new Map<string, SecretForms>();
 
   constructor(messages: readonly string[]) {
     for (const text of messages) this.add({ text });
@@ -17,7 +17,7 @@ export class UserWords {
   add(said: Said): void {
     this.messages.push(new SaidMessage(said));
     this.addresses.addFrom(withSpaces(said.text));
-    for (const secret of secretsIn(said)) this.secrets.set(secret, lettersOf(secret));
+    for (const secret of secretsIn(said)) this.secrets.set(secret, formsOf(secret));
   }
 
   has(words: string): boolean {
@@ -62,17 +62,19 @@ export class UserWords {
    * somebody who is no site.
    */
   siteOfSecretIn(text: string, page: string | null): string | null {
-    const sites = this.secretsIn(text).map((secret) =>
-      this.siteMeantInstead(secret, page, { isSecret: true }),
-    );
+    return this.siteOfSecrets(this.secretsIn(text), page);
+  }
+
+  /** The same for some of `secretsIn`. */
+  siteOfSecrets(secrets: string[], page: string | null): string | null {
+    const sites = secrets.map((secret) => this.siteMeantInstead(secret, page, { isSecret: true }));
     return sites.find((site) => site !== null) ?? null;
   }
 
   /** Returns what is in the text of the passwords, keys and the like that the user has said. */
   secretsIn(text: string): string[] {
-    const all = lettersOf(text);
-    const found = [...this.secrets].filter(([, letters]) => all.includes(letters));
-    return found.map(([secret]) => secret);
+    const isThere = searchFor(text);
+    return [...this.secrets].filter(([, forms]) => isThere(forms)).map(([secret]) => secret);
   }
 }
 
