@@ -324,9 +324,12 @@ test('the browser can end while nobody uses it, and its sites still know it afte
   await worked?.goto(siteAddress);
   await worked?.evaluate('document.cookie = "session=open"');
   expect([used, other].map((one) => one.isAtWork())).toEqual([true, false]);
+  // Agents can leave a page and still watch it.
+  const left = `http://127.0.0.1:${automation.port}/json/left/${used.targetIds()[0]}`;
+  await fetch(left, { method: 'PUT' });
+  expect(used.isAtWork()).toBe(false);
   await agent.disconnect();
   await vi.waitFor(() => expect(automation.hasAgents()).toBe(false));
-  expect(used.isAtWork()).toBe(false);
 
   // Somebody needs it again at once.
   const ended = automation.end();

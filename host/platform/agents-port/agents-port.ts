@@ -119,7 +119,7 @@ async function connect(
 class UnknownRequest extends Error {}
 
 async function answerRequest(
-  { control, giveView, findDownload }: DrivenBrowser,
+  { control, pipe, giveView, findDownload }: DrivenBrowser,
   { url = '', method, headers }: IncomingMessage,
   browserPath: string,
 ): Promise<unknown> {
@@ -163,10 +163,14 @@ async function answerRequest(
       const targetId = await createPage(control, page);
       return (await list()).find(({ id }) => id === targetId);
     }
-    // Only Quelix's own agents know these two.
+    // Only Quelix's own agents know these three.
     case 'view':
       if (method !== 'PUT' || !giveView) throw new UnknownRequest('There are no views');
       return { id: await giveView(targetId) };
+    case 'left':
+      if (method !== 'PUT') throw new UnknownRequest('Use PUT to leave a page');
+      pipe.endWork(targetId);
+      return {};
     case 'download':
       return { path: (await findDownload?.(targetId)) ?? null };
     case 'activate':

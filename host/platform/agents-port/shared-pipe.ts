@@ -71,6 +71,13 @@ export class SharedPipe {
     return [...this.sessions.values()].some((one) => one.isAtWork && one.targetId === targetId);
   }
 
+  /** Call this when clients only watch the page from now on. */
+  endWork(targetId: string): void {
+    for (const session of this.sessions.values()) {
+      if (session.targetId === targetId) session.isAtWork = false;
+    }
+  }
+
   /** Without a page's id, the client controls the whole browser. */
   async join(
     targetId: string | null,

@@ -13,6 +13,12 @@ const HOST_LIMIT_MS = 30_000;
 
 type Driven = Pick<RunBrowser, 'port'>;
 
+/** A tab that is still watched when the task has ended. */
+export interface WatchedTab {
+  browser: Browser;
+  id: string;
+}
+
 /**
  * The browser pages for a run's agents: views that the user can watch, and the user's own browsers.
  */
@@ -27,6 +33,7 @@ export class Browsers {
   private turn = 0;
   /** With their ports. */
   private readonly connected = new Map<Browser, number>();
+  private readonly farewells: (() => WatchedTab[])[] = [];
 
   constructor({ cdp_browsers = [], browser_port }: ChatRunRequest, pool: Driven[]) {
     this.own = [...pool, ...cdp_browsers.filter(({ isExternal }) => isExternal)];
@@ -140,9 +147,21 @@ export class Browsers {
     return { browserWSEndpoint: await socket };
   }
 
+  /** `farewell` is called when the task ends. */
+  beforeLeaving(farewell: () => WatchedTab[]): void {
+    this.farewells.push(farewell);
+  }
+
   /** Leaves the pages open for the user to see, and for the session's next task. */
   async leave(): Promise<void> {
-    await Promise.all([...this.connected.keys()].map((browser) => browser.disconnect()));
+    const watched = this.farewells.flatMap((farewell) => farewell());
+    for (const { browser, id } of watched) {
+      // Others may have the view when there are no more.
+      if (this.connected.get(browser) === this.viewPort) void this.askHost(`left/${id}`, 'PUT');
+    }
+    const needed = new Set(watched.map(({ browser }) => browser));
+    const left = [...this.connected.keys()].filter((browser) => !needed.has(browser));
+    await Promise.all(left.map((browser) => browser.disconnect()));
   }
 }
 

@@ -1,6 +1,7 @@
 import { createSocket } from 'node:dgram';
 import { once } from 'node:events';
 import { createServer, type Server } from 'node:http';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
@@ -69,6 +70,11 @@ beforeAll(async () => {
       '/last-words': `<script>addEventListener('pagehide', () => {
         for (const to of ['${at('last')}', '/closed']) navigator.sendBeacon(to);
       })</script>`,
+      '/again': `<title>Again</title><script>setInterval(() => {
+        ${send('again')}
+        if (!document.hidden) open('${at('popup')}');
+        location = '${at('away')}';
+      }, 300)</script>`,
       '/leave': `<script>location = '${at('leave')}'</script>`,
       '/links': `<title>Links</title><a href="${at('link')}">More</a>`,
       '/more': `<img src="${at('picture')}"><img src="${at('new').replace('stranger', 'other')}">`,
@@ -102,12 +108,23 @@ beforeEach(() => {
   told = [];
 });
 afterEach(async () => {
-  await Promise.all(connections.map((one) => one.leave()));
-  connections = [];
+  await leaveAll();
+  const [, ...used] = await browser.pages();
+  await Promise.all(used.map((page) => page.close()));
 });
 
-/** An agent of a user who always gives the same answer. */
-function browse(profile: Allowed['profile'], decision: 'approved' | 'rejected') {
+/** Ends all tasks. */
+async function leaveAll(): Promise<void> {
+  await Promise.all(connections.map((one) => one.leave()));
+  connections = [];
+}
+
+/** An agent of a user who always gives the same answer. `facts` are what the session's tasks remember. */
+function browse(
+  profile: Allowed['profile'],
+  decision: 'approved' | 'rejected',
+  facts = new Map<string, unknown>(),
+) {
   const asked: string[] = [];
   const ask = async ({ question }: Pick<Ask, 'question'>) => {
     asked.push(question);
@@ -119,13 +136,19 @@ function browse(profile: Allowed['profile'], decision: 'approved' | 'rejected') 
   const tools = pageTools({
     run: { pauses: 0 },
     isWatched: false,
-    session: new SessionPages({ recall: () => undefined, remember: (_, value) => value }),
+    session: new SessionPages({
+      recall: <Value>(fact: string) => facts.get(fact) as Value | undefined,
+      remember(fact, value) {
+        facts.set(fact, value);
+        return value;
+      },
+    }),
     browsers,
     permissions,
     asker: { agent: 'agent' },
     words: new OutsideWords(
       new UserWords(
-        ['', 'links', 'more', 'tabs', 'leave', 'moved', 'frames', 'last-words'].map(
+        ['', 'links', 'more', 'tabs', 'leave', 'moved', 'frames', 'last-words', 'again'].map(
           (path) => `Look at ${site}${path}`,
         ),
       ),
@@ -204,6 +227,27 @@ test('a page that is closed tells them nothing at the end, but still reaches its
   await expect.poll(() => told).toContain('/closed');
   expect(told).toEqual(['/closed']);
 });
+
+test.each(['the user', 'a task'])(
+  'a page that a task has left open tells them nothing before %s goes on there',
+  async (next) => {
+    const facts = new Map();
+    await browse('auto_reviewer', 'rejected', facts).act('open_page', { url: `${site}again` });
+    await leaveAll();
+    await sleep(1000);
+    await browse('auto_reviewer', 'rejected', facts).act('read_page', {});
+    await leaveAll();
+    await sleep(1000);
+    expect(told).toEqual([]);
+
+    if (next === 'a task') await browse('full_access', 'rejected', facts).act('read_page', {});
+    else {
+      const pages = await browser.pages();
+      await pages.find((one) => one.url().endsWith('again'))?.mouse.click(10, 10);
+    }
+    await expect.poll(() => told).toContain('/away?key=tulips');
+  },
+);
 
 test('no page is opened if the browser does not tell what it loads', async () => {
   vi.spyOn(OwnPages.prototype, 'watch').mockRejectedValueOnce(new Error('Not supported'));

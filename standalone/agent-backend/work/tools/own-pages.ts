@@ -1,15 +1,13 @@
 import type { Browser, CDPSession, Page, Protocol } from 'puppeteer-core';
 import type { Asker } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
-import { idOf } from './browsers.ts';
+import { idOf, type WatchedTab } from './browsers.ts';
+import { awaitFirstUse } from './first-use.ts';
 import type { OutsideWords } from './outside-words.ts';
 import { approvalToLoad, approvalToOpen } from './page-approvals.ts';
 import { addressesOfThisComputer, isOnThisComputer } from './this-computer.ts';
 
 type Paused = Protocol.Fetch.RequestPausedEvent;
-
-/** How long the page of a new tab gets to arrive. */
-const ARRIVAL_LIMIT_MS = 3000;
 
 const DOCUMENTS: Protocol.Fetch.RequestPattern[] = [
   { resourceType: 'Document', requestStage: 'Request' },
@@ -31,13 +29,18 @@ interface Guard {
 
 /** A tab as the browser tells about it. */
 interface Watched {
+  browser: Browser;
   session: CDPSession;
-  mainFrame: string;
+  /** Also that of its main frame. */
+  id: string;
   /** The page that it shows or is about to show. */
   page: string;
   /** Limits the connections of its next pages. */
   script?: string;
 }
+
+/** The tabs that tasks have left open, by their ids, with what ends the watch over them. */
+const leftTabs = new Map<string, { tab: Watched; end(): Promise<void> }>();
 
 /**
  * Lets pages of this computer load nothing from other sites before the user has allowed it: an agent could write into
@@ -49,13 +52,11 @@ export class OwnPages {
   private readonly allowed = new Set<string>();
   /** What was asked for by each request that may still lead on. */
   private readonly opening = new Map<string, string>();
-  /** By their main frames, which have the same ids as the tabs. */
+  /** By their ids. */
   private readonly watched = new Map<string, Watched>();
   private readonly browsers = new Set<Browser>();
   private expected = '';
-
-  /** Resolves when Puppeteer knows the last tab that a page has opened. */
-  opened: Promise<unknown> = Promise.resolve();
+  private isLeft = false;
 
   constructor(
     private readonly guard: Guard,
@@ -69,13 +70,48 @@ export class OwnPages {
 
   async watch(tab: Page): Promise<void> {
     const { permissions, words } = this.guard;
+    const earlier = leftTabs.get(idOf(tab.target()));
+    const page = earlier?.tab.page ?? tab.url();
     // With full access, agents could tell anybody anything by a command.
-    if (permissions.isFree(approvalToLoad(tab.url(), ['https://any.invalid/'], words))) return;
+    if (!permissions.isFree(approvalToLoad(page, ['https://any.invalid/'], words))) {
+      await this.watchTab(tab, page);
+    }
+    await earlier?.end();
+  }
+
+  private async watchTab(tab: Page, page: string): Promise<void> {
+    const browser = tab.browser();
     const session = await tab.createCDPSession();
     const { frameTree } = await session.send('Page.getFrameTree');
     if (this.watched.has(frameTree.frame.id)) return session.detach();
-    await this.watchOpened(tab.browser());
-    await this.start(session, frameTree.frame.id, tab.url());
+    await this.watchOpened(browser);
+    await this.start({ browser, session, id: frameTree.frame.id, page });
+  }
+
+  /**
+   * Call this when the task ends. The pages of this computer that it leaves open are watched until the next task
+   * or the user goes on there. Returns their tabs, whose browsers have to stay connected.
+   */
+  leave(): WatchedTab[] {
+    this.isLeft = true;
+    this.heldBack.clear();
+    const tabs = [...this.watched.values()];
+    const left = tabs.filter(({ page }) => isOwn(page));
+    for (const tab of left) {
+      const end = () => this.end(tab);
+      leftTabs.set(tab.id, { tab, end });
+      awaitFirstUse(tab, end).catch(end);
+    }
+    for (const other of tabs.filter((tab) => !left.includes(tab))) void this.end(other);
+    return left;
+  }
+
+  private async end({ browser, session, id }: Watched): Promise<void> {
+    if (!this.watched.delete(id)) return;
+    leftTabs.delete(id);
+    await session.detach().catch(() => {});
+    const isNeeded = [...leftTabs.values()].some(({ tab }) => tab.browser === browser);
+    if (!isNeeded) await browser.disconnect();
   }
 
   /** Tabs that pages open are watched before they load anything. */
@@ -90,9 +126,10 @@ export class OwnPages {
       const isOpened = opener && !this.watched.has(targetId);
       if (isOpened) {
         // The tab only answers when it goes on.
-        this.start(tab, targetId, opener.page).catch(() => {});
-        const limit = { timeout: ARRIVAL_LIMIT_MS };
-        this.opened = browser.waitForTarget((one) => idOf(one) === targetId, limit).catch(() => {});
+        const { page } = opener;
+        this.start({ browser, session: tab, id: targetId, page }).catch(() => {});
+        // Nobody has asked for it.
+        if (this.isLeft) session.send('Target.closeTarget', { targetId }).catch(() => {});
       }
       const goingOn = tab.send('Runtime.runIfWaitingForDebugger');
       const leave = () => session.send('Target.detachFromTarget', { sessionId });
@@ -117,9 +154,9 @@ export class OwnPages {
     this.browsers.add(browser);
   }
 
-  private async start(session: CDPSession, mainFrame: string, page: string): Promise<void> {
-    const watched: Watched = { session, mainFrame, page };
-    this.watched.set(mainFrame, watched);
+  private async start(watched: Watched): Promise<void> {
+    const { session, id, page } = watched;
+    this.watched.set(id, watched);
     session.on('Fetch.requestPaused', (paused) => {
       // The tab may have been closed, or is somewhere else by now.
       this.decide(watched, paused).catch(() => {});
@@ -128,7 +165,7 @@ export class OwnPages {
     session.on('Audits.issueAdded', ({ issue }) => {
       const { blockedURL = '' } = issue.details.contentSecurityPolicyIssueDetails ?? {};
       if (/^\w+:\/\/./.test(blockedURL) && isOwn(watched.page)) {
-        this.heldBack.set(blockedURL, watched.page);
+        this.holdBack(blockedURL, watched.page);
       }
     });
     try {
@@ -142,7 +179,7 @@ export class OwnPages {
         this.limitConnections(watched),
       ]);
     } catch (error) {
-      this.watched.delete(mainFrame);
+      this.watched.delete(id);
       throw error;
     }
   }
@@ -175,6 +212,11 @@ export class OwnPages {
     return { sites, isAllowed: true };
   }
 
+  private holdBack(address: string, page: string): void {
+    // Nobody asks about what pages want later.
+    if (!this.isLeft) this.heldBack.set(address, page);
+  }
+
   private async decide(watched: Watched, paused: Paused, session = watched.session): Promise<void> {
     const { requestId, request, responseStatusCode: status, responseErrorReason } = paused;
     if (status === undefined && !responseErrorReason) {
@@ -186,7 +228,7 @@ export class OwnPages {
       if (paused.resourceType === 'Document') this.opening.set(requestId, request.url);
       if (this.mayLoad(request.url, from))
         return session.send('Fetch.continueRequest', { requestId });
-      this.heldBack.set(request.url, from);
+      this.holdBack(request.url, from);
       return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     }
     const isRedirect = status !== undefined && status >= 300 && status < 400;
@@ -194,7 +236,7 @@ export class OwnPages {
     if (!status || isRedirect) return session.send('Fetch.continueRequest', { requestId });
     if (paused.resourceType !== 'Document') {
       if (isOwn(request.url)) return this.restrictWorker(session, paused, status);
-    } else if (paused.frameId === watched.mainFrame) {
+    } else if (paused.frameId === watched.id) {
       watched.page = request.url;
       await watched.session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
     }
@@ -252,9 +294,9 @@ function isOwn(page: string): boolean {
  * Whether a frame would show a page of this computer under another name than the page around it. It would get a
  * process of its own, and the tab isn't told what is loaded there.
  */
-function isFarFrame({ mainFrame, page }: Watched, paused: Paused): boolean {
+function isFarFrame({ id, page }: Watched, paused: Paused): boolean {
   const { frameId, resourceType, request } = paused;
-  if (frameId === mainFrame || resourceType !== 'Document' || !isOwn(request.url)) return false;
+  if (frameId === id || resourceType !== 'Document' || !isOwn(request.url)) return false;
   return siteOf(request.url) !== siteOf(page);
 }
 

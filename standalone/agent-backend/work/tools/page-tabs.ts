@@ -53,6 +53,11 @@ export class PageTabs {
     this.ownPages = new OwnPages(user, this.note);
     this.downloads = new Downloads(this.openedTabs, user.browsers, user.savedFiles, this.note);
     this.knownPauses = user.run.pauses;
+    user.browsers.beforeLeaving(() => {
+      // The user answers the questions of these pages now.
+      for (const tab of this.tabs) tab.removeAllListeners('dialog');
+      return this.ownPages.leave();
+    });
   }
 
   /** What has happened and the page doesn't show. */
