@@ -50,8 +50,8 @@ function namedIn(command: string): string[] {
     .replace(STAYING_HERE, '')
     .replace(WEB_REQUEST, (request) => request.replace(REQUEST_DATA, ' '))
     .replace(/\\?['"]/g, '');
-  // The shell leaves out "\", and Windows takes it for "/".
-  const readings = `${sent.replaceAll('\\', '')}\n${sent.replaceAll('\\', '/')}`;
+  // The shell leaves out "\", unless it belongs to a line break or the like. Windows takes it for "/".
+  const readings = `${sent.replace(/\\(?![nrt])/g, '')}\n${sent.replaceAll('\\', '/')}`;
   const found = [...readings.matchAll(SITE)].flatMap(({ groups = {} }) => {
     const { before, at, name = '', port = '', next } = groups;
     const isSite = at
