@@ -54,6 +54,9 @@ const FROM_ABOVE: [RegExp, string[]][] = [
   ],
 ];
 
+/** Stands for the agents' folder in words, because its name may hold blanks, quotes or commas. */
+const FOLDER = '/\uE000';
+
 /** Returns what connectors run in this folder. They would run what an agent writes there. */
 export async function findPrograms(
   servers: Record<string, McpServer>,
@@ -61,8 +64,8 @@ export async function findPrograms(
 ): Promise<ConnectorProgram[]> {
   const root = await realPlace(folder);
   const found = Object.entries(servers).map(async ([connector, server]) => {
-    const words = wordsOf(server);
-    const places = await Promise.all((await placesRunBy(server, words)).map(realPlace));
+    const words = wordsOf(server, [folder, root]);
+    const places = await Promise.all((await placesRunBy(server, words, root)).map(realPlace));
     const inside = places.filter((place) => isInside(root, place));
     const above = inside.map(async (place) =>
       (await kindOf(place)) === 'folder' ? partsAbove(place, root, words) : [],
@@ -96,12 +99,13 @@ function partsAbove(program: string, root: string, words: string[]): string[] {
   );
 }
 
-async function placesRunBy({ cwd }: McpServer, words: string[]): Promise<string[]> {
+async function placesRunBy({ cwd }: McpServer, words: string[], root: string): Promise<string[]> {
   if (words.length === 0) return [];
   // Programs also look for their parts in the folder where they start.
   const start = typeof cwd === 'string' && cwd ? [cwd] : [];
   const named = words.flatMap((word, index) =>
-    placesIn(word, start).map(async (place) => {
+    placesIn(word, start).map(async (found) => {
+      const place = found.replace(FOLDER, () => root);
       if (index === 0) return foldersOf(place);
       const isRun = saysWhatToRun(words, index);
       const kind = await kindOf(place);
@@ -143,17 +147,27 @@ function nameOf(program: string): string {
   return basename(program.replaceAll('\\', '/')).replace(/\.(?:exe|cmd|bat)$/i, '');
 }
 
-/** Returns the words of the command line, and behind them the variables, each as "NAME=value". */
-function wordsOf({ command, args, env }: McpServer): string[] {
+/**
+ * Returns the words of the command line, and behind them the variables, each as "NAME=value". `folders`
+ * are paths of the agents' folder.
+ */
+function wordsOf({ command, args, env }: McpServer, folders: string[]): string[] {
   if (typeof command !== 'string') return [];
   const variables = Object.entries(env ?? {}).map(([name, value]) => `${name}=${value}`);
-  const words = [command, ...normalizeConnectorArgs(args), ...variables].flatMap((text) => {
-    const hasBlanks = partsOf(text).some((part) => /\s/.test(part) && existsSync(part));
-    return hasBlanks ? [text] : (text.match(/"[^"]+"|'[^']+'|[^\s"'`;&|()]+/g) ?? []);
-  });
-  const unquoted = words.map((word) => word.replace(/^(["'])(.*)\1$/s, '$2'));
+  const words = [command, ...normalizeConnectorArgs(args), ...variables].flatMap((text) =>
+    splitCommand(text, folders),
+  );
   // "--directory=tool" says the same as "--directory tool".
-  return outsideContainer(unquoted.flatMap((word) => word.split(/(?<=^--[\w-]+)=/)));
+  return outsideContainer(words.flatMap((word) => word.split(/(?<=^--[\w-]+)=/)));
+}
+
+/** Arguments and variables may hold a whole command, or a path with blanks. */
+function splitCommand(text: string, folders: string[]): string[] {
+  const inShell = folders.map((folder) => folder.replace(/[\s'&()]/g, '\\$&'));
+  const short = [...folders, ...inShell].reduce((rest, one) => rest.replaceAll(one, FOLDER), text);
+  const isPath = partsOf(text).some((part) => /[\s"'`&|()]/.test(part) && existsSync(part));
+  const words = isPath ? [short] : (short.match(/"[^"]+"|'[^']+'|[^\s"'`;&|()]+/g) ?? []);
+  return words.map((word) => word.replace(/^(["'])(.*)\1$/s, '$2'));
 }
 
 /** As in "-v ./server:/app" and "type=bind,source=./server,target=/app". */

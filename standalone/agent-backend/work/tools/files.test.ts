@@ -439,9 +439,10 @@ test.each([
   ],
   [{ command: ['node', '$/tool/a.js'] }, [], ['tool/a.js']],
 ])('of the program of %j are %j, but not %j', async (server, parts, others) => {
+  folder = join(root, "Ann's tea, milk");
   vi.stubEnv('HOME', folder);
   vi.stubEnv('USERPROFILE', folder);
-  await mkdir(join(folder, 'tool'));
+  await mkdir(join(folder, 'tool'), { recursive: true });
   // Looking there fails.
   await symlink('circle', join(folder, 'circle'));
   const definition = JSON.parse(JSON.stringify(server), (_, value) =>
