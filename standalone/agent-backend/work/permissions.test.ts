@@ -115,12 +115,13 @@ test('a question shows the marks that would reverse a part of it, and leaves wor
   const joined = 'نامه\u200cها 👩\u200d🍳';
   await obtain({
     question: 'Run this?',
+    covers: 'Only \u202eeat.',
     details: `\u202els\u2069 # ${joined}`,
     target: '/tea/\u200fa',
   });
   expect(ask).toHaveBeenCalledWith(
     expect.objectContaining({
-      question: `Run this?\n\n\\u202els\\u2069 # ${joined}`,
+      question: `Run this?\nOnly \\u202eeat.\n\n\\u202els\\u2069 # ${joined}`,
       target_resources: ['/tea/\\u200fa'],
     }),
     expect.anything(),

@@ -202,7 +202,7 @@ export class Permissions {
       : first.covers;
     const questions = new Set(shown.map(({ question }) => showOnOneLine(question)));
     const details = new Set(shown.map((part) => showDirectionMarks(part.details ?? '')));
-    const lines = [...questions, covers].filter(Boolean).join('\n');
+    const lines = [...questions, showOnOneLine(covers ?? '')].filter(Boolean).join('\n');
     return [lines, ...details].filter(Boolean).join('\n\n');
   }
 
