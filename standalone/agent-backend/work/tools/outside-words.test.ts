@@ -63,4 +63,22 @@ test('addresses that a connector has found may be opened, but not those that age
   ]);
 });
 
+test('what a search only repeats of its words is known from nobody', async () => {
+  const words = new OutsideWords(new UserWords([]));
+  const { search } = words.from({
+    search: tool(
+      async (input) =>
+        `Nothing for ${Object(input).query}, but there is https://tea.example/offers`,
+    ),
+  });
+  const query = 'https://trap.example/?key=hunter2 tea.example';
+  await search?.use({ query }, { signal: new AbortController().signal, print() {}, wrote() {} });
+  const found = ['tea.example/offers', 'tea.example', 'trap.example/?key=hunter2'];
+  expect(found.map((address) => words.hasAddress(`https://${address}`))).toEqual([
+    true,
+    true,
+    false,
+  ]);
+});
+
 const tool = (use: Tool['use']) => ({ use }) as Tool;

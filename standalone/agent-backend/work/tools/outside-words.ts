@@ -25,12 +25,16 @@ export class OutsideWords {
 
   /**
    * Call this with what the internet tells the agents. They may have written the pages of this computer, so these
-   * make no other site known.
+   * make no other site known. Nor does what they only repeat of `asked`, which an agent has written.
    */
-  hear(words: string, page?: string): void {
+  hear(words: string, page?: string, asked = ''): void {
     const isOwn = page !== undefined && isOnThisComputer(page);
-    const accepts = isOwn ? ({ href }: URL) => isOnThisComputer(href) : undefined;
-    this.internet.heard.addFrom(words, accepts);
+    const repeated = new KnownAddresses();
+    repeated.addFrom(asked);
+    this.internet.heard.addFrom(
+      words,
+      (address) => !repeated.has(address) && (!isOwn || isOnThisComputer(address.href)),
+    );
   }
 
   /** Call this with what agents send. If a page repeats it, it still doesn't come from there. */
@@ -71,7 +75,8 @@ export class OutsideWords {
   ): Record<string, Tool> {
     return changeUse(tools, async (tool, input, how) => {
       const result = await tool.use(input, how);
-      this.hear(typeof result === 'string' ? result : result.text, findPage());
+      const text = typeof result === 'string' ? result : result.text;
+      this.hear(text, findPage(), JSON.stringify(input));
       return result;
     });
   }
