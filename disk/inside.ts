@@ -26,3 +26,21 @@ async function follow(path: string, mostLinks: number): Promise<string> {
   const target = mostLinks > 0 ? await readlink(place).catch(() => null) : null;
   return target === null ? place : follow(resolve(dirname(place), target), mostLinks - 1);
 }
+
+/**
+ * Whether a Windows path leads to a server or device from which nothing has been accepted yet. Even checking whether a
+ * file exists there tells the server its name, and signs the user in.
+ */
+export function isOnForeignShare(
+  path: string,
+  accepted: string[],
+  platform: NodeJS.Platform = process.platform,
+): boolean {
+  if (platform !== 'win32') return false;
+  const server = serverOf(path);
+  return server !== null && !accepted.some((place) => serverOf(place) === server);
+}
+
+function serverOf(path: string): string | null {
+  return /^[\\/]{2}([^\\/]*)/.exec(path)?.[1]?.toLowerCase() ?? null;
+}

@@ -2,7 +2,8 @@ import { mkdir, mkdtemp, realpath, rename, rm, symlink, writeFile } from 'node:f
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { createAcceptedPaths, isOnForeignShare } from './accepted-paths.ts';
+import { isOnForeignShare } from '#disk/inside.ts';
+import { createAcceptedPaths } from './accepted-paths.ts';
 
 const opening = vi.hoisted(() => ({ before: async () => {} }));
 vi.mock('node:fs/promises', async (importOriginal) => {

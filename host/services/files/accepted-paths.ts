@@ -1,7 +1,7 @@
 import { constants } from 'node:fs';
 import { type FileHandle, open, realpath, stat } from 'node:fs/promises';
 import { basename, dirname, isAbsolute, join } from 'node:path';
-import { isInside } from '#disk/inside.ts';
+import { isInside, isOnForeignShare } from '#disk/inside.ts';
 import { spelledAsThere } from '#disk/spelled-as-there.ts';
 import { ToldError } from '#host/texts/index.ts';
 import type { GrantedPaths } from './granted-paths.ts';
@@ -71,7 +71,6 @@ export function createAcceptedPaths({ appFolder, granted = new Set() }: Accepted
     const places = isAbsolute(path) ? [path] : roots.map((root) => join(root, path));
     let isMissing = places.length > 0;
     for (const place of places) {
-      // Even checking whether a file exists on a network share signs the user in to its server.
       if (isOnForeignShare(place, [...roots, ...granted, appFolder])) {
         isMissing = false;
         continue;
@@ -182,19 +181,4 @@ async function findRealFolder(path: string): Promise<string | null> {
   } catch {
     return null;
   }
-}
-
-/** Whether a Windows path leads to a server or device from which nothing has been accepted yet. */
-export function isOnForeignShare(
-  path: string,
-  accepted: string[],
-  platform: NodeJS.Platform = process.platform,
-): boolean {
-  if (platform !== 'win32') return false;
-  const server = serverOf(path);
-  return server !== null && !accepted.some((place) => serverOf(place) === server);
-}
-
-function serverOf(path: string): string | null {
-  return /^[\\/]{2}([^\\/]*)/.exec(path)?.[1]?.toLowerCase() ?? null;
 }

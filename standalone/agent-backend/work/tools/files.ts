@@ -4,7 +4,7 @@ import { homedir } from 'node:os';
 import { basename, extname, join, relative, resolve, sep } from 'node:path';
 import { findUtf16, recognizeText } from '#api/decode-text.ts';
 import { PASTED_PREFIX, pastedFileName } from '#disk/folder-names.ts';
-import { isInside, realPlace } from '#disk/inside.ts';
+import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
 import { isProtected, replaceText } from '#disk/replace-text.ts';
 import { FORMS, spelledAsThere } from '#disk/spelled-as-there.ts';
 import { say } from '../../../texts/index.ts';
@@ -67,8 +67,13 @@ export function fileTools(places: Places): Record<string, Tool> {
   const { folder, madeFiles = new MadeFiles(), summaries = () => 0 } = places;
   const attached = [...new Set(places.attached)];
   const known = new KnownTexts(summaries);
-  const find = (path = '.') =>
-    spelledAsThere(resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir())));
+  function find(path = '.'): string {
+    const place = resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir()));
+    if (isOnForeignShare(place, [folder, ...attached, ...places.readable])) {
+      throw new Error(`${place} is on another computer. Use a command to get it from there.`);
+    }
+    return spelledAsThere(place);
+  }
   /** Attached files can also be read by their name. The user may mean them even if the folder has such a file. */
   function findToRead(given?: string): string {
     const path = find(given);

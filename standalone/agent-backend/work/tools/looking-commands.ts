@@ -1,6 +1,6 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
-import { isInside, realPlace } from '#disk/inside.ts';
+import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
 import { kindOf } from '../../versions/allowed-commands.ts';
 import { farReachingSettings, findRepository } from '../../versions/repository.ts';
 
@@ -127,6 +127,7 @@ async function staysInside(root: string, word: string): Promise<boolean> {
   // After a link, ".." leads to somewhere else. In some shells, ".*" finds it, too.
   if (/\.\.|(^|\/)\.[*?[]/.test(word)) return false;
   const path = resolve(root, word);
+  if (isOnForeignShare(path, [root])) return false;
   const paths = [path];
   if (PATTERN.test(word)) {
     const parent = dirname(path);
