@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { ElementHandle, JSHandle } from 'puppeteer-core';
 import { fill, notAnOption, pressEnter } from './page-fields.ts';
 import { keysFor, type Press, until } from './page-keys.ts';
+import { untilQuiet } from './page-requests.ts';
 
 /** How long a list gets to react to a key. */
 const REACTION_MS = 200;
@@ -106,12 +107,9 @@ async function isChosen(list: OwnList, name: string): Promise<boolean> {
 /** Waits until the list has the option, or the page loads nothing more. */
 async function untilFound(field: ElementHandle, list: OwnList, name: string): Promise<void> {
   let isQuiet = false;
-  const quiet = { idleTime: SETTLED_MS, timeout: SEARCHING_LIMIT_MS };
-  const waiting = field.frame.page().waitForNetworkIdle(quiet);
-  const end = () => {
+  void untilQuiet(field.frame.page(), SETTLED_MS, SEARCHING_LIMIT_MS).then(() => {
     isQuiet = true;
-  };
-  waiting.then(end, end);
+  });
   const isListed = () => list.evaluate((one, wanted) => one.lists(wanted), name);
   await until(async () => isQuiet || (await isListed()), SEARCHING_LIMIT_MS);
 }

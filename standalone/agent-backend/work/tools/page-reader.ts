@@ -6,6 +6,7 @@ import type { OutsideWords } from './outside-words.ts';
 import { withoutScripts } from './page-effects.ts';
 import { keepPdf } from './page-files.ts';
 import { PageRefs } from './page-refs.ts';
+import { untilQuiet } from './page-requests.ts';
 import { canScrollOn, scrollOn } from './page-scroll.ts';
 import type { PageTabs } from './page-tabs.ts';
 import { addedText, changesAround, describePage, newLines } from './page-text.ts';
@@ -16,6 +17,8 @@ import type { SessionPages } from './session-pages.ts';
 const REACTION_MS = 300;
 /** How long a page is taken to be as it was. */
 const KNOWN_MS = 200;
+/** A page that has loaded nothing for so long has settled. */
+const QUIET_MS = 300;
 const SETTLING_LIMIT_MS = 5000;
 const SCROLLING_LIMIT_MS = 10_000;
 /** How often a page is loaded again because the user has allowed more. */
@@ -95,12 +98,13 @@ export class PageReader {
     await sleep(REACTION_MS);
     await tabs.enterNew();
     const open = tabs.opened();
-    // A new tab is empty until its page arrives.
-    const hasArrived = () => document.readyState === 'complete' && location.href !== 'about:blank';
-    await open
-      .waitForFunction(hasArrived, { timeout: SETTLING_LIMIT_MS, polling: 100 })
-      .catch(() => {});
-    await waitUntilQuiet(open);
+    // A new tab is empty until its page arrives. Some stay empty, and some pages never finish loading.
+    const hasArrived = (limit: number) =>
+      (document.readyState === 'complete' && location.href !== 'about:blank') ||
+      performance.now() > limit;
+    const how = { timeout: SETTLING_LIMIT_MS, polling: 100 };
+    await open.waitForFunction(hasArrived, how, SETTLING_LIMIT_MS).catch(() => {});
+    await untilQuiet(open, QUIET_MS, SETTLING_LIMIT_MS);
     await this.loadHeldBack(open, load);
     await tabs.downloads.arrived();
     const pdf = await keepPdf(open, this.longTexts.folder).catch(() => null);
@@ -125,7 +129,7 @@ export class PageReader {
           `The page may load from ${sites} from now on. Open it again if you need that.`,
         );
       await load();
-      await waitUntilQuiet(open);
+      await untilQuiet(open, QUIET_MS, SETTLING_LIMIT_MS);
     }
   }
 
@@ -215,7 +219,7 @@ export class PageReader {
     let hasMore = true;
     while (hasMore && unread.length < PART_LENGTH && performance.now() < limit) {
       hasMore = await scrollOn(open);
-      await waitUntilQuiet(open);
+      await untilQuiet(open, QUIET_MS, SETTLING_LIMIT_MS);
       const now = await this.readText();
       unread += addedText(seen, now);
       seen = now;
@@ -243,9 +247,4 @@ function partsOf(text: string): string[] {
 
 function hintToScroll(text: string): string {
   return `… More may load as one scrolls: read_page with part ${partsOf(text).length + 1} scrolls on.`;
-}
-
-/** Waits until the page loads nothing more. Some pages never stop. */
-async function waitUntilQuiet(open: Page): Promise<void> {
-  await open.waitForNetworkIdle({ idleTime: 300, timeout: SETTLING_LIMIT_MS }).catch(() => {});
 }

@@ -8,6 +8,7 @@ import type { OutsideWords } from './outside-words.ts';
 import { OwnPages } from './own-pages.ts';
 import { approvalToConfirm } from './page-approvals.ts';
 import { Downloads } from './page-files.ts';
+import { watchRequests } from './page-requests.ts';
 import type { LeftTabs, SessionPages } from './session-pages.ts';
 
 const TAKEN_OVER =
@@ -189,6 +190,7 @@ export class PageTabs {
 
   private async enter(tab: Page): Promise<void> {
     if (!this.page) this.knownPauses = this.user.run.pauses;
+    watchRequests(tab);
     tab.on('dialog', (dialog) => {
       this.answering = this.answer(dialog, tab.url()).finally(() => {
         this.answering = null;

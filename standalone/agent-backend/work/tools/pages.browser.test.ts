@@ -39,6 +39,14 @@ const PAGES: Record<string, string> = {
         'Open for ' + seconds++ + ' s <button onclick="book()">Book</button>';
     }, 50);
   </script>`,
+  '/live': `<title>Live</title><button onclick="load('/terms')">Terms</button>
+    <button onclick="load('/endless'); location = '/letter'">Letter</button>
+    <p id=told></p><img src=/endless><script>
+    new EventSource('/endless');
+    new SharedWorker('/worker.js');
+    const load = async (from) => { told.innerHTML = await (await fetch(from)).text(); };
+  </script>`,
+  '/worker.js': '',
   '/prices': `<title>Prices</title><table><tr><th colspan=2>Boat<th>Hour<th>Day<th>Week
     <tr><td rowspan=2>Canoe<td>small<td>6<td><td>70<tr><td>large<td>9 <s>12</s><td>50<td></table>`,
   '/menu': `<title>Menu</title><style>b { text-decoration: line-through } img, canvas { width: 200px; height: 150px }</style>
@@ -240,6 +248,7 @@ const savedFiles = new MadeFiles();
 beforeAll(async () => {
   results = await mkdtemp(join(tmpdir(), 'quelix-pages-'));
   site = createServer(async ({ url = '' }, response) => {
+    if (url === '/endless') return;
     if (url === '/terms') await sleep(1000);
     if (url.endsWith('.zip')) response.setHeader('Content-Disposition', 'attachment');
     const type = url.endsWith('.pdf') ? 'application/pdf' : 'text/html; charset=utf-8';
@@ -354,6 +363,19 @@ test('an agent learns that the user may have used its browser, not only that som
   await page?.evaluate(() => document.querySelector('#send')?.remove());
   await expect(use('click', { ref })).rejects.toThrow(/isn't on[\s\S]*The user made you wait/);
   expect(await use('read_page')).not.toContain('The user made you wait');
+});
+
+test('what never ends on a page is waited for only once, but slow answers always are', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/live` });
+  for (const [name, shown] of [
+    ['Terms', 'All sales are final'],
+    ['Letter', 'Title: Letter'],
+  ] as const) {
+    const startedAt = performance.now();
+    expect(await use('click', { ref: refOf(page, name) })).toContain(shown);
+    expect(performance.now() - startedAt).toBeLessThan(5000);
+  }
 });
 
 test('a long page is shown in parts, with what an action changed, and can be searched', async () => {
