@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, rm, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, onTestFinished, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { removeHalfDownload } from './half-download.ts';
 
 const PACKAGE = '@modelcontextprotocol/server-memory';
@@ -12,6 +12,8 @@ test.each([
   ['half', ['npx', '-y', PACKAGE], [], false],
   ['half', ['cmd', '/c', 'npx', '--yes', `--package=${PACKAGE}`, 'mcp-server-memory'], [], false],
   ['whole', ['npx', '-y', PACKAGE, '/notes'], ['.package-lock.json'], true],
+  ['half replaced', ['npx', '-y', PACKAGE], ['.package-lock.json', '.zod-gqaoEVkt'], false],
+  ['half replaced', ['npx', '-y', PACKAGE], ['.package-lock.json', '@a/.b-83vFqCAF'], false],
   ['another', ['npx', '-y', `${PACKAGE}@latest`], [], true],
 ])('what npx has of a program that is %s: %j', async (_, words, files, stays) => {
   const cache = await mkdtemp(join(tmpdir(), 'quelix-npm-'));
@@ -20,6 +22,7 @@ test.each([
   const folder = join(cache, '_npx', '15b07286cbcc3329');
   const modules = join(folder, 'node_modules');
   await mkdir(join(modules, 'zod'), { recursive: true });
+  await mkdir(join(modules, '@a'));
   for (const file of files) await writeFile(join(modules, file), '{}');
   // Of a process that was ended.
   const lock = join(folder, 'concurrency.lock');
@@ -30,16 +33,28 @@ test.each([
   expect(existsSync(folder)).toBe(stays);
 });
 
-test('two connectors that need the same program do not disturb each other', async () => {
+test('connectors that need the same program let the first one download or update it', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
   const cache = await mkdtemp(join(tmpdir(), 'quelix-npm-'));
-  onTestFinished(() => rm(cache, { recursive: true }));
+  onTestFinished(async () => {
+    vi.useRealTimers();
+    await rm(cache, { recursive: true });
+  });
   const start = () => removeHalfDownload(['npx', '-y', PACKAGE], { npm_config_cache: cache });
+  const waits = (next: Promise<unknown>) => Promise.race([next, sleep(700, 'waits')]);
   const [end, next] = [await start(), start()];
   const modules = join(cache, '_npx', '15b07286cbcc3329', 'node_modules');
   await mkdir(join(modules, 'zod'), { recursive: true });
-  await expect(Promise.race([next, sleep(700, 'waits')])).resolves.toBe('waits');
+  expect(await waits(next)).toBe('waits');
   await writeFile(join(modules, '.package-lock.json'), '{}');
-  (await next)();
-  expect(existsSync(join(modules, 'zod'))).toBe(true);
+  expect(await waits(next)).toBe('waits');
+  // Some programs only start when the user has signed in.
+  vi.advanceTimersByTime(5000);
+  expect(await waits(next)).not.toBe('waits');
+
+  const others = [start(), start()];
+  expect(await waits(Promise.race(others))).toBe('waits');
   end();
+  await Promise.all(others);
+  expect(existsSync(join(modules, 'zod'))).toBe(true);
 });

@@ -6,13 +6,18 @@ import { setTimeout as sleep } from 'node:timers/promises';
 
 /** After that npx takes another process's download for a dead one. */
 const DEAD_AFTER_MS = 60_000;
+/** By then npx has found out whether there is a new version of a program. */
+const LOOKING_MS = 5000;
+/** What npm calls a package, or a program in `.bin`, while it puts a new version in its place. */
+const REPLACED = /^\..+-[a-z\d]{8}$/i;
 
 /** Where connectors of ours are starting from. Older versions of npm keep no lock while they download. */
 const starting = new Set<string>();
 
 /**
- * When npx is ended during a download, it later takes the packages that it has half for whole ones, and the program
- * never starts again. So what it has of such a program is removed. The files themselves stay in npm's cache.
+ * When npx is ended during a download or an update, it later takes the packages that it has half for whole ones, or
+ * fails to replace them, and the program never starts again. So what it has of such a program is removed. The files
+ * themselves stay in npm's cache.
  * Call what this returns once the program has started or failed: only then may another one do the same.
  */
 export async function removeHalfDownload(
@@ -23,9 +28,11 @@ export async function removeHalfDownload(
   if (!folder) return () => {};
   // Quelix can be closed meanwhile.
   const wait = () => sleep(500, null, { ref: false });
+  const limit = performance.now() + LOOKING_MS;
   while (starting.has(folder)) {
-    if ((await stateOf(folder)) === 'whole') return () => {};
     await wait();
+    const mayChange = starting.has(folder) && performance.now() < limit;
+    if (!mayChange && (await stateOf(folder)) === 'whole') return () => {};
   }
   starting.add(folder);
   const end = () => void starting.delete(folder);
@@ -42,10 +49,14 @@ export async function removeHalfDownload(
 }
 
 async function stateOf(folder: string): Promise<'none' | 'half' | 'whole'> {
-  const modules = await readdir(join(folder, 'node_modules')).catch(() => null);
-  if (!modules) return 'none';
-  // This comes last.
-  return modules.includes('.package-lock.json') ? 'whole' : 'half';
+  const modules = join(folder, 'node_modules');
+  const names = await readdir(modules).catch(() => null);
+  if (!names) return 'none';
+  const groups = names.filter((name) => name === '.bin' || name.startsWith('@'));
+  const grouped = await Promise.all(groups.map((group) => readdir(join(modules, group))));
+  const isReplacing = [names, ...grouped].flat().some((name) => REPLACED.test(name));
+  // At the first download, the list comes last.
+  return names.includes('.package-lock.json') && !isReplacing ? 'whole' : 'half';
 }
 
 /** Returns where npx keeps the program of this command, or null if it doesn't start one. */
