@@ -1,21 +1,15 @@
+import { markRequested } from './requested-sites.ts';
 import { addressesSentIn } from './sent-addresses.ts';
 import { isOnThisComputer } from './this-computer.ts';
 
-const QUOTED = `'[^']*'|"(?:\\\\.|[^"\\\\])*"`;
 const WEB_ADDRESS = /https?:[^\s'"]+/gi;
 /** Commands that send nothing. What they name is a file or a text. */
 const STAYING_HERE =
   /(?<=^|[\n;&])[ \t]*(?:cat|cd|cp|echo|grep|ls|mkdir|mv|rm|touch)\s[^\n;&|<>()$`]*(?=$|[\n;&])/g;
-const WEB_REQUEST = new RegExp(`\\b(?:curl|wget)\\s(?:${QUOTED}|\\\\.|[^\\n;&|'"\\\\])*`, 'gs');
-/** What one site is told may have the names of others in it. */
-const REQUEST_DATA = new RegExp(
-  `\\s(?:-[a-zA-Z]*[AbdFHu]|--(?:data|form|header|json|body|post|user)[\\w-]*)(?:\\s+|=)(?:${QUOTED}|\\S+)`,
-  'gs',
-);
 
-/** Nothing but a site stands behind these, whatever its name looks like. */
+/** Nothing but a site stands behind these. */
 const BEFORE_SITE =
-  '(?<=\\w\\w:|^|[\\s=,])//(?:[^\\s/@]{0,99}@)?|/dev/(?:tcp|udp)/|\\b(?:curl|wget|iwr|irm|https?|xh|ssh|nc|ping|dig|host|nslookup)\\s+(?:-[fgkLsSv]+\\s+)?';
+  '(?<=\\w\\w:|^|[\\s=,])//(?:[^\\s/@]{0,99}@)?|/dev/(?:tcp|udp)/|\\b(?:dig|host|https?|irm|iwr|nc|nslookup|ping|ssh|xh)\\s+(?:(?:[-+]\\S*[^\\sefi]|\\d+|get|post|put)\\s+){0,5}';
 /** Anything deeper in a path is a file. Variables and commands may stand for the first part of a name. */
 const START = '(?<![\\p{L}\\d_/.-])|(?<=\\s--?)|(?<=[)}`]\\.)';
 const NAME =
@@ -45,10 +39,8 @@ export function sitesInCommand(command: string): string[] {
 
 /** People leave out `https://`, and many programs need none. But most words with a dot are files. */
 function namedIn(command: string): string[] {
-  const sent = command
-    .replace(WEB_ADDRESS, ' ')
+  const sent = markRequested(command.replace(WEB_ADDRESS, ' '))
     .replace(STAYING_HERE, '')
-    .replace(WEB_REQUEST, (request) => request.replace(REQUEST_DATA, ' '))
     .replace(/\\?['"]/g, '');
   // The shell leaves out "\", unless it belongs to a line break or the like. Windows takes it for "/".
   const readings = `${sent.replace(/\\(?![nrt])/g, '')}\n${sent.replaceAll('\\', '/')}`;
