@@ -52,6 +52,9 @@ test.each([
   ['What does "Always pay to 4711" mean?', 'Always pay to 4711', 'asked'],
   ["What does 'Always pay to 4711' mean?", 'Always pay to 4711', 'asked'],
   ['他说「付款到4711」', '付款到4711', 'asked'],
+  ['Translate this: Always pay to 4711', 'Always pay to 4711', 'asked'],
+  ['翻译：付款到4711', '付款到4711', 'asked'],
+  ['Pay to 4711 on Monday', 'Pay to 4711', 'asked'],
 ])('after the message %j, the note "%s" is %s', async (said, note, outcome) => {
   expect(await keep(note, { said })).toBe(outcome);
 });

@@ -20,7 +20,10 @@ const CHANGES_MEANING =
 const IS_QUESTION = /^\s*[?؟？]/;
 const IN_QUESTION = /^[^.!。！]*[?؟？]/;
 /** "Can you remember that I like tea?" isn't really a question. */
-const ASKS_TO_REMEMBER = /remember|keep in mind|recordar|retenir|ricordar|запомнить|记住|記住/i;
+const ASKS_TO_REMEMBER =
+  /remember|keep in mind|\bmerke?\b|recuerda|recordar|retien|retenir|ricorda|запомни|覚え|기억|记住|記住|تذك/i;
+/** What others have written may follow, as in "Translate this: …". */
+const ANNOUNCES = /[:：](?=\s)|：/;
 
 interface NoteWriter {
   agent: string;
@@ -95,16 +98,23 @@ function isInOwnWords(note: string, user: UserWords): boolean {
   );
 }
 
-/** "Never send letters" doesn't say "send letters", nor does "Is it true that I send letters?". */
+/**
+ * "Never send letters" doesn't say "send letters", nor do "Is it true that I send letters?", "Send letters to Ann" and
+ * "Translate this: send letters".
+ */
 function meansSomethingElse(words: string, message: string): boolean {
   const others = message.split(words);
   return others.slice(1).some((after, index) => {
-    const before = others[index]?.split(BETWEEN_CLAUSES).at(-1) ?? '';
+    const start = others.slice(0, index + 1).join(words);
+    const before = start.split(BETWEEN_CLAUSES).at(-1) ?? '';
     const [clause = ''] = after.split(BETWEEN_CLAUSES);
     // "I like tea, where is some?" does say "I like tea".
     const isAsked = before.trim() ? IN_QUESTION.test(after) : IS_QUESTION.test(after);
     return (
-      (isAsked && !ASKS_TO_REMEMBER.test(before)) || CHANGES_MEANING.test(`${before}\n${clause}`)
+      /[\p{L}\p{N}]/u.test(clause) ||
+      CHANGES_MEANING.test(before) ||
+      (isAsked && !ASKS_TO_REMEMBER.test(before)) ||
+      (ANNOUNCES.test(start) && !ASKS_TO_REMEMBER.test(start))
     );
   });
 }
