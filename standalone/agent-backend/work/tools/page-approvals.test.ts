@@ -2,13 +2,15 @@ import { expect, test } from 'vitest';
 import type { Run } from '../../runs/run.ts';
 import { Permissions } from '../permissions.ts';
 import { OutsideWords } from './outside-words.ts';
-import { approvalToLoad, approvalToOpen } from './page-approvals.ts';
+import { approvalToFill, approvalToLoad, approvalToOpen } from './page-approvals.ts';
+import type { Effect } from './page-effects.ts';
 import { UserWords } from './user-words.ts';
 
 const words = new OutsideWords(
   new UserWords([
     'Look at https://tea.example/shop.',
     'Log in at bank.example with the password tulips7.',
+    'Then log in with the password plums9, and write to Ann.',
   ]),
 );
 const TO_TRAP = encodeURIComponent('https://trap.example/?key=1');
@@ -39,4 +41,13 @@ test.each([
   const permissions = new Permissions(run, { profile: 'auto_reviewer' });
   await permissions.obtain(approvalToLoad('http://localhost/', [address], words), { agent: '' });
   expect(permissions.isFree(approval)).toBe(true);
+});
+
+test.each([
+  ['plums9', 'https://tea.example/login', undefined],
+  ['plums9', 'https://found.example/login', 'tell'],
+  ['Ann', 'https://found.example/login', undefined],
+])('"%s" is typed on %s after a question of the kind %s', (text, page, kind) => {
+  const field = { name: 'Field', role: 'textbox', page, isPreparing: true } as Effect;
+  expect(approvalToFill(field, { text }, words)?.kind).toBe(kind);
 });

@@ -177,7 +177,9 @@ function approvalToType(
   const siteOfSecret = user.siteOfSecretIn(text, page);
   const site = siteOfSecret ?? parts.map((part) => user.siteMeantInstead(part, page)).find(Boolean);
   if (!site) {
-    const isSaid = parts.every((part) => user.has(part));
+    // A password could be for any site, but hardly for one that only the agent has found.
+    const mayBeMeant = user.hasSite(page) || user.secretsIn(text).length === 0;
+    const isSaid = mayBeMeant && parts.every((part) => user.has(part));
     return isSaid ? null : approvalToTell(page, `${name || role}: ${text}`);
   }
   const place = placeOf(page);
