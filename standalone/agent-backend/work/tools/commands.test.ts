@@ -33,6 +33,11 @@ test.skipIf(process.platform === 'win32')(
       expect(await run_command?.approval?.({ command: 'ls' })).toBeNull();
       const save = { command: 'ls > x', purpose: 'Saves\na list' };
       expect(await run_command?.approval?.(save)).toMatchObject({ purpose: 'Saves a list' });
+      for (const command of ['git \\\n push', 'git -C tea remote update', 'git submodule update']) {
+        expect(await run_command?.approval?.({ command, purpose: '' })).toMatchObject({
+          reachesRemote: true,
+        });
+      }
 
       const long = 'seq 9000; echo the secret recipe; seq 9000';
       const result = String(await run_command?.use({ command: long }, how));

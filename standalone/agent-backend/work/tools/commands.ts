@@ -56,7 +56,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
               )
             : say('A yes for the task covers only this command.'),
           command,
-          reachesRemote: REMOTE.test(command.replace(/["'\\]/g, '')),
+          reachesRemote: REMOTE.test(command.replace(/\\\r?\n/g, ' ').replace(/["'\\]/g, '')),
         };
       },
       async use(input, { signal, print, longest }) {
@@ -98,4 +98,5 @@ function foldersOfPrograms({ PATH = process.env.PATH ?? '' }: NodeJS.ProcessEnv)
  * Git commands that transfer versions to or from other places, and attempts to allow them. Git itself
  * refuses those in scripts.
  */
-const REMOTE = /\bgit\b[^\n;|&]*\s(push|pull|fetch|clone|ls-remote)\b|GIT_ALLOW_PROTOCOL/;
+const REMOTE =
+  /\bgit\b[^\n;|&]*\s(push|pull|fetch|clone|ls-remote|remote\s+(update|show|prune)|submodule\s+(add|update))\b|GIT_ALLOW_PROTOCOL/;
