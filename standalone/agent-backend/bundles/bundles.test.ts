@@ -261,7 +261,7 @@ test('another user can install a published profile, and its tasks use it', async
   expect(result).toContain('a key of 11 letters, •••, and 200 degrees');
   expect((await everythingIn(folder)).includes(KEY)).toBe(false);
 
-  const asked = String.raw`Start oven of this Space?\n\nnode bundle://mcp/oven.mjs\nenv HEAT = 200`;
+  const asked = String.raw`Start oven of this Space?\nA yes for the task covers all tools of this connector that only read.\n\nnode bundle://mcp/oven.mjs\nenv HEAT = 200`;
   expect(steps).toContain(String.raw`${asked}\nenv SHOP = https://flour.example`);
   const team = await runTask('s2', 'workforce');
   expect(team.steps).not.toContain(asked);

@@ -182,6 +182,7 @@ export class Toolbox {
       details: shown,
       target: command ? [command, ...args].join(' ') : url,
       key: keyOfServer(name),
+      covers: say('A yes for the task covers all tools of this connector that only read.'),
       isAboutOther: true,
     };
     try {
