@@ -23,6 +23,10 @@ const RADII = { lg: 'rounded-[8px]!', full: 'rounded-full!' };
 export const SENTENCE_BUTTON_CLASS =
   'h-auto! max-w-full shrink whitespace-normal py-[3px]! text-start wrap-anywhere';
 
+/** For what is around new buttons. A click that was meant for what stood there just before must press none of them. */
+export const LATE_CLICKS_CLASS =
+  'starting:pointer-events-none transition-[pointer-events] delay-500 duration-0 [transition-behavior:allow-discrete]';
+
 export interface ButtonProps extends ComponentProps<'button'> {
   variant?: ButtonVariant;
   tone?: ToneInput;

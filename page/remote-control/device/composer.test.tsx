@@ -127,6 +127,17 @@ test.each([
   );
 });
 
+test('a key that has answered one approval does not answer the next', async () => {
+  const { ask } = await openComposer();
+  const button = () => document.querySelector('button');
+  await ask({ interaction_type: 'approval', allowed_scopes: ['once'] });
+  button()?.focus();
+  expect(document.activeElement).toBe(button());
+  await ask({ interaction_type: 'approval', allowed_scopes: ['once'], interaction_id: 'next' });
+  expect(button()?.textContent).toBe('Approve once');
+  expect(document.activeElement).toBe(document.body);
+});
+
 test('what is typed while a message is sent stays, also in the middle of a word', async () => {
   const { session, sending, run, ask, giveBack, write, written, compose, send } =
     await openComposer();

@@ -4,7 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { useStore } from 'zustand';
 import { isRecord } from '#api/json.ts';
 import { type Translate, translate } from '#page/foundation/texts/translation.ts';
-import { Button, SENTENCE_BUTTON_CLASS } from '#page/kit/components/button.tsx';
+import { Button, LATE_CLICKS_CLASS, SENTENCE_BUTTON_CLASS } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 import { ScrollBox } from '#page/kit/components/scroll-box.tsx';
@@ -142,6 +142,8 @@ export function Composer({ session, isOnline }: Props) {
       )}
       {question && (
         <Choices
+          // What answered one question must not answer the next.
+          key={question.ask.id}
           question={question}
           session={session}
           act={act}
@@ -217,7 +219,12 @@ function Choices({ question, session, act, isOnline, isSending }: ChoicesProps) 
       {details.length > 0 && <VerbatimDetails text={details.join('\n')} />}
       {choices.length > 0 && (
         // The question and the field stay in view. The padding is for the focus ring.
-        <ScrollBox className="-m-1 flex max-h-[40dvh] flex-wrap gap-2 p-1">
+        <ScrollBox
+          className={joinClassNames(
+            '-m-1 flex max-h-[40dvh] flex-wrap gap-2 p-1',
+            LATE_CLICKS_CLASS,
+          )}
+        >
           {choices.map(({ label, decision }, index) => (
             <Button
               key={label}

@@ -1,13 +1,9 @@
 import { useTranslation } from 'react-i18next';
-import { Button } from '#page/kit/components/button.tsx';
+import { Button, LATE_CLICKS_CLASS } from '#page/kit/components/button.tsx';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { BottomBoxHeader } from '../bottom-box-header.tsx';
 import { ApprovalDetails } from './approval-details.tsx';
 import type { ApprovalVariant } from './control-variant.ts';
-
-/** A click that was meant for what stood here just before must approve nothing. */
-const LATE_CLICKS_CLASS =
-  'starting:pointer-events-none transition-[pointer-events] delay-500 duration-0 [transition-behavior:allow-discrete]';
 
 /** Takes the place of the composer, which goes on taking what is typed. */
 export function ApprovalSurface({
