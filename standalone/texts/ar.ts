@@ -248,7 +248,6 @@ export const texts: Translation = {
     'السماح لهذه المهمة يشمل كل استدعاء لهذه الأداة.',
   'A yes for the task covers all tools of this connector that only read.':
     'السماح لهذه المهمة يشمل كل أدوات هذا الموصل التي تقرأ فقط.',
-  'A yes for the task covers only this step.': 'السماح لهذه المهمة يشمل هذه الخطوة فقط.',
   'A yes for the task covers whatever is entered there.':
     'السماح لهذه المهمة يشمل كل ما يُدخَل هناك.',
   'A yes for the task covers every "{name}" on {place}.':

@@ -269,8 +269,6 @@ export const texts = {
     'Ein Ja für diesen Vorgang gilt für jeden Aufruf dieses Werkzeugs.',
   'A yes for the task covers all tools of this connector that only read.':
     'Ein Ja für diesen Vorgang gilt für alle Werkzeuge dieses Konnektors, die nur lesen.',
-  'A yes for the task covers only this step.':
-    'Ein Ja für diesen Vorgang gilt nur für diesen Schritt.',
   'A yes for the task covers whatever is entered there.':
     'Ein Ja für diesen Vorgang gilt für alles, was dort eingegeben wird.',
   'A yes for the task covers every "{name}" on {place}.':

@@ -262,7 +262,6 @@ export const texts: Translation = {
     'Un sí para la tarea vale para cada llamada a esta herramienta.',
   'A yes for the task covers all tools of this connector that only read.':
     'Un sí para la tarea vale para todas las herramientas de este conector que solo leen.',
-  'A yes for the task covers only this step.': 'Un sí para la tarea vale solo para este paso.',
   'A yes for the task covers whatever is entered there.':
     'Un sí para la tarea vale para todo lo que se introduzca ahí.',
   'A yes for the task covers every "{name}" on {place}.':

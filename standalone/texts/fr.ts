@@ -266,8 +266,6 @@ export const texts: Translation = {
     'Un oui pour la tâche vaut pour chaque appel de cet outil.',
   'A yes for the task covers all tools of this connector that only read.':
     'Un oui pour la tâche vaut pour tous les outils de ce connecteur qui ne font que lire.',
-  'A yes for the task covers only this step.':
-    'Un oui pour la tâche vaut uniquement pour cette étape.',
   'A yes for the task covers whatever is entered there.':
     'Un oui pour la tâche vaut pour tout ce qui y est saisi.',
   'A yes for the task covers every "{name}" on {place}.':

@@ -266,8 +266,6 @@ export const texts: Translation = {
     'Un sì per l’attività vale per ogni chiamata di questo strumento.',
   'A yes for the task covers all tools of this connector that only read.':
     'Un sì per l’attività vale per tutti gli strumenti di questo connettore che leggono soltanto.',
-  'A yes for the task covers only this step.':
-    'Un sì per l’attività vale solo per questo passaggio.',
   'A yes for the task covers whatever is entered there.':
     'Un sì per l’attività vale per tutto ciò che vi viene inserito.',
   'A yes for the task covers every "{name}" on {place}.':

@@ -265,7 +265,6 @@ export const texts: Translation = {
     'この実行での許可は、このツールのすべての呼び出しが対象です。',
   'A yes for the task covers all tools of this connector that only read.':
     'この実行での許可は、このコネクタの読み取り専用ツールすべてが対象です。',
-  'A yes for the task covers only this step.': 'この実行での許可は、この操作だけが対象です。',
   'A yes for the task covers whatever is entered there.':
     'この実行での許可は、そこに入力されるすべての内容が対象です。',
   'A yes for the task covers every "{name}" on {place}.':

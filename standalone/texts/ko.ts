@@ -253,7 +253,6 @@ export const texts: Translation = {
     '이번 실행 동안 허용하면 이 도구의 모든 호출에 적용됩니다.',
   'A yes for the task covers all tools of this connector that only read.':
     '이번 실행 동안 허용하면 이 커넥터의 읽기 전용 도구 모두에 적용됩니다.',
-  'A yes for the task covers only this step.': '이번 실행 동안 허용하면 이 단계에만 적용됩니다.',
   'A yes for the task covers whatever is entered there.':
     '이번 실행 동안 허용하면 그곳에 입력하는 모든 내용에 적용됩니다.',
   'A yes for the task covers every "{name}" on {place}.':

@@ -258,8 +258,6 @@ export const texts: Translation = {
     'Разрешение для этого запуска касается каждого вызова этого инструмента.',
   'A yes for the task covers all tools of this connector that only read.':
     'Разрешение для этого запуска касается всех инструментов этого коннектора, которые только читают.',
-  'A yes for the task covers only this step.':
-    'Разрешение для этого запуска касается только этого шага.',
   'A yes for the task covers whatever is entered there.':
     'Разрешение для этого запуска касается всего, что там вводится.',
   'A yes for the task covers every "{name}" on {place}.':

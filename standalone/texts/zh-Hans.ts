@@ -235,7 +235,6 @@ export const texts: Translation = {
   'A yes for the task covers every call of this tool.': '本任务内的允许适用于此工具的每次调用。',
   'A yes for the task covers all tools of this connector that only read.':
     '本任务内的允许适用于此连接器的所有只读工具。',
-  'A yes for the task covers only this step.': '本任务内的允许仅适用于此步骤。',
   'A yes for the task covers whatever is entered there.':
     '本任务内的允许适用于在那里输入的任何内容。',
   'A yes for the task covers every "{name}" on {place}.':

@@ -237,7 +237,6 @@ export const texts: Translation = {
   'A yes for the task covers every call of this tool.': '對此任務的允許適用於此工具的每次呼叫。',
   'A yes for the task covers all tools of this connector that only read.':
     '對此任務的允許適用於此連接器的所有唯讀工具。',
-  'A yes for the task covers only this step.': '對此任務的允許僅適用於此步驟。',
   'A yes for the task covers whatever is entered there.':
     '對此任務的允許適用於在那裡輸入的任何內容。',
   'A yes for the task covers every "{name}" on {place}.':

@@ -2,7 +2,12 @@ import { expect, test } from 'vitest';
 import type { Run } from '../../runs/run.ts';
 import { Permissions } from '../permissions.ts';
 import { OutsideWords } from './outside-words.ts';
-import { approvalToFill, approvalToLoad, approvalToOpen } from './page-approvals.ts';
+import {
+  approvalToConfirm,
+  approvalToFill,
+  approvalToLoad,
+  approvalToOpen,
+} from './page-approvals.ts';
 import type { Effect } from './page-effects.ts';
 import { UserWords } from './user-words.ts';
 
@@ -50,4 +55,11 @@ test.each([
 ])('"%s" is typed on %s after a question of the kind %s', (text, page, kind) => {
   const field = { name: 'Field', role: 'textbox', page, isPreparing: true } as Effect;
   expect(approvalToFill(field, { text }, words)?.kind).toBe(kind);
+});
+
+test('a yes to the question of a page says that it holds whenever the page asks the same', () => {
+  expect(approvalToConfirm('https://tea.example/', 'Delete this?')).toMatchObject({
+    key: 'confirm Delete this? tea.example',
+    covers: 'A yes for the task covers every "Delete this?" on tea.example.',
+  });
 });

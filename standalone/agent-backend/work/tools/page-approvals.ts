@@ -225,7 +225,10 @@ export function approvalToConfirm(page: string, message: string): Approval {
     question: say('Answer this question of {place} with OK?', { place }),
     details: message,
     key: `confirm ${message} ${place}`,
-    covers: say('A yes for the task covers only this step.'),
+    covers: say('A yes for the task covers every "{name}" on {place}.', {
+      name: inQuotes(message),
+      place,
+    }),
   };
 }
 
