@@ -9,6 +9,12 @@ import { describeMissing } from './in-folder.ts';
 
 const MOST_LINES = 5;
 const LONGEST_LINE = 300;
+/**
+ * The way to an error in the server's own code, and what npm adds to each error of a compiler. They would push out what
+ * the error says.
+ */
+const SURROUNDINGS =
+  /^(gyp ERR! stack)?\s+at |^gyp (info|ERR! (System|command|cwd|node|not ok|\$npm))/;
 /** Codes of the protocol's library. */
 const ENDED = -32000;
 const TIMED_OUT = -32001;
@@ -77,14 +83,11 @@ function reasonOf(
 
 function lastLines(output: string, server: McpServer): string[] {
   const open = secretsOf(server).reduce(withoutKey, stripVTControlCharacters(output));
-  return (
-    open
-      .split(/\r?\n/)
-      // The way to an error in the server's own code would push out what the error says.
-      .filter((line) => line.trim() && !/^\s+at /.test(line))
-      .slice(-MOST_LINES)
-      .map((line) => line.slice(0, LONGEST_LINE))
-  );
+  return open
+    .split(/\r?\n/)
+    .filter((line) => line.trim() && !SURROUNDINGS.test(line))
+    .slice(-MOST_LINES)
+    .map((line) => line.slice(0, LONGEST_LINE));
 }
 
 /** Returns whatever could be a secret, because some servers repeat their settings. */

@@ -9,7 +9,7 @@ import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
 import { hasWebPage, titleOf } from '../web-page.ts';
 import { explainConnectorFailure } from './connector-failure.ts';
-import { removeHalfDownload } from './half-download.ts';
+import { isNpx, removeHalfDownload } from './half-download.ts';
 import { CONNECTION_CLOSED, endIfCut } from './lost-answer.ts';
 import { userVariables } from './user-shell.ts';
 
@@ -22,6 +22,8 @@ const START_LIMIT_MS = 10 * 60_000;
 /** How long a task waits for a server. One that has failed would otherwise delay every task. */
 export const PATIENCE_MS = { atFirst: 8000, afterFailure: 500 };
 const LONGEST_OUTPUT = 4000;
+/** Without this setting, npx keeps to itself why a package can't be installed. */
+const TELLS_ALL = 'npm_config_foreground_scripts';
 
 export type Listed = Omit<Tool, 'inputSchema' | 'outputSchema'> & { inputSchema?: unknown };
 
@@ -159,18 +161,29 @@ export class Connector {
     } catch (error) {
       this.client = null;
       client.close().catch(() => {});
-      // Older servers only support the first version of the protocol.
-      const { code } = error as { code?: unknown };
-      const isOther = typeof code === 'number' && code >= 400 && code < 500;
-      if (server.url && !server.type && isOther) {
-        return this.start({ ...server, type: 'sse' }).catch(() => {
-          throw error;
-        });
-      }
-      throw error;
+      const other = await this.otherWay(server, (error as { code?: unknown }).code);
+      if (!other) throw error;
+      return this.start(other).catch(() => {
+        throw error;
+      });
     } finally {
       this.endDownload();
     }
+  }
+
+  /** Returns how to start the server again after an error with this code, if that may help. */
+  private async otherWay(server: McpServer, code: unknown): Promise<McpServer | null> {
+    const { command, args, url, type, env = {} } = server;
+    if (!command) {
+      // Older servers only support the first version of the protocol.
+      const isOther = typeof code === 'number' && code >= 400 && code < 500;
+      return url && !type && isOther ? { ...server, type: 'sse' } : null;
+    }
+    // The last output of a server that has ended arrives a moment later.
+    await setImmediate();
+    const hasEnded = code === CONNECTION_CLOSED && !this.output && !(TELLS_ALL in env);
+    if (!hasEnded || ![command, ...normalizeConnectorArgs(args)].some(isNpx)) return null;
+    return { ...server, env: { ...env, [TELLS_ALL]: 'true' } };
   }
 
   private async openTransport(server: McpServer): Promise<Transport> {

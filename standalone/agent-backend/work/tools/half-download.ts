@@ -53,15 +53,21 @@ async function stateOf(folder: string): Promise<'none' | 'half' | 'whole'> {
   const names = await readdir(modules).catch(() => null);
   if (!names) return 'none';
   const groups = names.filter((name) => name === '.bin' || name.startsWith('@'));
-  const grouped = await Promise.all(groups.map((group) => readdir(join(modules, group))));
+  const grouped = await Promise.all(
+    groups.map((group) => readdir(join(modules, group)).catch(() => [])),
+  );
   const isReplacing = [names, ...grouped].flat().some((name) => REPLACED.test(name));
   // At the first download, the list comes last.
   return names.includes('.package-lock.json') && !isReplacing ? 'whole' : 'half';
 }
 
+export function isNpx(word: string): boolean {
+  return /(^|[\\/])npx(\.cmd)?$/i.test(word);
+}
+
 /** Returns where npx keeps the program of this command, or null if it doesn't start one. */
 function downloadFolder(words: string[], variables: NodeJS.ProcessEnv): string | null {
-  const start = words.findIndex((word) => /(^|[\\/])npx(\.cmd)?$/i.test(word));
+  const start = words.findIndex(isNpx);
   if (start < 0) return null;
   const args = words.slice(start + 1);
   const chosen = args.flatMap((arg, index) => {

@@ -389,6 +389,24 @@ test.each([
   },
 );
 
+test('the user reads why npx could not install a server, which it only tells if asked', async () => {
+  const command = join(folder, 'npx');
+  const script = `#!/bin/sh
+    if [ "$npm_config_foreground_scripts" ]; then
+      echo 'gyp ERR! stack Error: not found: make' >&2
+      for part in 'stack at async build' 'System Linux' 'cwd /tmp' 'node -v' 'node-gyp -v' 'not ok'; do
+        echo "gyp ERR! $part" >&2
+      done
+    fi
+    exit 1`;
+  await writeFile(command, script, { mode: 0o700 });
+  const connectors = new Connectors();
+  onTestFinished(() => connectors.close());
+  await expect(connectors.describe('tea', { command, args: ['-y', 'tea'] })).rejects.toThrow(
+    /ended before it was ready\.\ngyp ERR! stack Error: not found: make$/,
+  );
+});
+
 test('failures of servers elsewhere are explained', async () => {
   const service = createServer(({ url }, response) => {
     if (url === '/locked') return response.writeHead(401).end('{"error": "no"}');
