@@ -59,6 +59,14 @@ export function AddTabs(props: AddTabsProps) {
       shownDraft.current = null;
     };
   }, [draft]);
+  const isWritten = Object.values(draft).some(Boolean);
+  useEffect(() => {
+    if (!isWritten) return;
+    // It may hold keys, so no browser stores it. A page that is closed or reloaded now would lose it.
+    const keepPage = (event: Event) => event.preventDefault();
+    window.addEventListener('beforeunload', keepPage);
+    return () => window.removeEventListener('beforeunload', keepPage);
+  }, [isWritten]);
   const { builtIn, installed, hasGateway, isGatewayKnown } = lists;
   const addable = builtIn.filter(
     ({ key }) =>

@@ -73,3 +73,28 @@ test('what is built in is not taken for a service of a similar name, unless that
   await vi.waitFor(() => expect(heading()).toBe('Lark Suite'));
   root.unmount();
 });
+
+test('a page with a half-written server asks before it is left', async () => {
+  startServices({
+    'GET /api/v1/server/capabilities': {},
+    'GET /api/v1/config/info': {},
+    'GET /api/v1/configs': [],
+    'GET /api/v1/mcp/users': { items: [] },
+  });
+  const { root } = openPage(
+    '/home?section=settings&tab=connectors&connectorView=add&connectorAdd=remote',
+  );
+  const field = await vi.waitFor(() => {
+    const found = document.querySelector('input[inputmode=url]');
+    if (!found) throw new Error('The form has not loaded');
+    return found as HTMLInputElement;
+  });
+  const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
+  expect(asks()).toBe(false);
+  // React notices only what its own code hasn't set.
+  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, 'https:');
+  field.dispatchEvent(new Event('input', { bubbles: true }));
+  await vi.waitFor(() => expect(asks()).toBe(true));
+  root.unmount();
+  await vi.waitFor(() => expect(asks()).toBe(false));
+});
