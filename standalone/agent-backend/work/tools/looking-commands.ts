@@ -7,6 +7,7 @@ import { farReachingSettings, findRepository } from '../../versions/repository.t
 /** Commands that only read, with their allowed options. None of these follows links or names a file. */
 const LOOKING = new Map([
   ['cat', /^-[Abens]+$/],
+  ['cksum', /^$/],
   ['cmp', /^-[bls]+$/],
   ['cut', /^-[bcdfs]/],
   ['df', /^-[Thik]+$/],
@@ -18,9 +19,12 @@ const LOOKING = new Map([
   ['head', /^-[cnq]?\d*$/],
   ['ls', /^-[1AFRSadhlrt]+$/],
   ['pwd', /^$/],
+  ['sleep', /^$/],
+  ['sort', /^-[bdfghinrRuV]+$|^-k\d+(,\d+)?[bdfghinrV]*$/],
   ['stat', /^$/],
   ['tail', /^-[cnq]?\d*$/],
   ['tr', /^-[cds]+$/],
+  ['uniq', /^-[cdiu]+$/],
   ['wc', /^-[Lclmw]+$/],
 ]);
 /**
@@ -71,8 +75,11 @@ export async function onlyLooks(
     const options = LOOKING.get(program);
     // "~" leads to a home folder.
     if (!options || part.includes('~')) return false;
-    const isHarmless = (word: string) =>
-      word.startsWith('-') ? options.test(word) : staysInside(root, word);
+    const isHarmless = (word: string) => {
+      if (word.startsWith('-')) return options.test(word);
+      // It writes to the second file that is named.
+      return program !== 'uniq' && staysInside(root, word);
+    };
     return (await Promise.all(rest.map(isHarmless))).every(Boolean);
   });
   if (!(await Promise.all(checks)).every(Boolean)) return false;
