@@ -29,7 +29,9 @@ const SITE = `<!doctype html><title>Tea</title>
   <form method=post>
     <label>Name <input name=name id=field></label>
     <label>News <input type=checkbox name=news></label>
-    <label>Kind <select name=kind><option>Black<option>Green</select></label>
+    <label>Kind <select name=kind><option value=1>Black<option value=2>Green</select></label>
+    <fieldset><legend>Milk?</legend>
+      <label><input type=radio name=milk value=3 checked>Yes</label></fieldset>
     <output id=total style="cursor: pointer">Total</output>
     <button>Order</button>
   </form>
@@ -133,6 +135,10 @@ const TRAIN = `<title>Train</title>
   <input role=combobox aria-label=From aria-expanded=true aria-controls=stations>
   <ul id=stations role=listbox><li role=option>Bern</ul>`;
 
+/** The month has no year. */
+const BOOKING = `<title>Booking</title><div lang=de><b>Dezember</b> <p>Mo Di Mi</p><div>
+  ${DAYS.map((_, day) => `<button>${day + 1}</button>`).join('')}</div></div>`;
+
 let server: Server;
 let browser: Browser;
 let port: number;
@@ -150,6 +156,7 @@ beforeAll(async () => {
     else if (url === '/nag') response.end(NAG);
     else if (url === '/inbox') response.end(INBOX);
     else if (url === '/train') response.end(TRAIN);
+    else if (url === '/booking') response.end(BOOKING);
     else if (url === '/ad') response.end(AD);
     else if (HOSTILE[url]) {
       const other = `http://${request.headers.host}`.replace('127.0.0.1', 'localhost');
@@ -203,10 +210,9 @@ function browse(
   const words = new OutsideWords(
     new UserWords([`Dear Ann,\nOrder tea at ${site} or ${site}trap`, SAID_FOR_BANK]),
   );
-  const addresses = ['offers?week=9', 'offers/remove/9', 'inbox', 'train'].flatMap((path) => [
-    site + path,
-    unknownSite() + path,
-  ]);
+  const addresses = ['offers?week=9', 'offers/remove/9', 'inbox', 'train', 'booking'].flatMap(
+    (path) => [site + path, unknownSite() + path],
+  );
   const found = { use: async () => addresses.join('\n') } as unknown as Tool;
   const tools: Record<string, Tool> = {
     ...words.from({ search_web: found }),
@@ -272,7 +278,7 @@ test('a page changes nothing and learns nothing unless the user is asked', async
     'Click "Make public" on {host}?',
     'Click "Delete" on {host}?',
     'Click "Total" on {host}?',
-    'Click "Order" on {host}?\n\nName: Ann\nNews: on\nKind: Green',
+    'Click "Order" on {host}?\n\nName: Ann\nNews: ✓\nKind: Green\nMilk?: Yes',
   ]);
   expect(posted).toEqual([]);
 });
@@ -316,7 +322,7 @@ test.each(['request_approval', 'auto_reviewer', 'full_access'] as const)(
     const question = 'Type what you said for bank.example into "Name" on {host}?\n';
     const toSend = profile === 'full_access' ? '' : 'Fill in and send "Name" on {host}?\n';
     // The key that sends it also sends the rest of the form.
-    const sent = profile === 'full_access' ? '' : '\n\nName: lemon5\nKind: Black';
+    const sent = profile === 'full_access' ? '' : '\n\nName: lemon5\nKind: Black\nMilk?: Yes';
     const toOpen = 'Open an address on {host} that contains what you said for bank.example?\n\n';
     expect(asked.slice(profile === 'full_access' ? 0 : 1)).toEqual([
       `${question}\nlemon5`,
@@ -416,10 +422,10 @@ test('links that act, and buttons of the same name or without one, are asked abo
 
 test('a yes holds for what the question said, not for what the page has become since', async () => {
   const { act, on } = browse('auto_reviewer', async () => {
-    for (const page of await browser.pages()) {
-      const cell = page.url().endsWith('/inbox') && (await page.$('tr:last-child td'));
-      if (cell) await cell.evaluate((one) => one.replaceChildren('Invoice 900'));
-    }
+    // Others may have a dialog open, and don't answer then.
+    const inbox = browser.targets().findLast((one) => one.url().endsWith('/inbox'));
+    const page = await inbox?.page();
+    await page?.$eval('tr:last-child td', (cell) => cell.replaceChildren('Invoice 900'));
     // Nobody answers faster.
     await new Promise((resolve) => setTimeout(resolve, 300));
     return true;
@@ -485,6 +491,14 @@ test('agents may choose and search on a site that the user has named, but not or
     'Click "Window" on {host}?',
     'Fill in and send "From" on {host}?\n\nhunter2',
   ]);
+});
+
+test('a question about a day names its month', async () => {
+  const { asked, act, on } = browse('request_approval', () => false);
+  await act('search_web');
+  await act('open_page', { url: `${site}booking` });
+  await expect(act('click', on('24'))).rejects.toThrow('user refused');
+  expect(asked).toEqual(['Click "24" at "Dezember" on {host}?']);
 });
 
 test('several choices in the words of the user need no question', async () => {

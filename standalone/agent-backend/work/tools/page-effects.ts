@@ -98,10 +98,19 @@ function readForm(node: Element, role: string) {
       ? checked
       : value && !/^(hidden|output|submit|button|reset)$/.test(type),
   );
-  const describe = ({ labels, name: key, type, value, textContent }: HTMLInputElement) => {
+  const describe = (field: HTMLInputElement) => {
+    const { labels, name: key, type, value, textContent } = field;
     // A label may contain its field.
-    const label = labels?.[0]?.textContent?.replace(textContent ?? '', '').trim();
-    return `${label || key}: ${type === 'password' ? '••••' : value}`;
+    const label = labels?.[0]?.textContent?.replace(textContent ?? '', '').trim() || key;
+    if (type === 'checkbox') return `${label}: ✓`;
+    if (type === 'radio') {
+      const group = field.closest('fieldset, [role=radiogroup]');
+      const legend = group?.querySelector('legend')?.textContent?.trim();
+      return `${legend || group?.getAttribute('aria-label') || key}: ${label}`;
+    }
+    const { selectedOptions } = field as unknown as HTMLSelectElement;
+    const shown = selectedOptions ? [...selectedOptions].map(({ text }) => text).join(', ') : value;
+    return `${label}: ${type === 'password' ? '••••' : shown}`;
   };
   // Elsewhere, switches are settings.
   const takesText = fields.some(({ type }) => /^(text|textarea|email|tel|url|number)$/.test(type));
@@ -202,8 +211,24 @@ function readCalendar(one: Element, name: string) {
       if (/\p{L}.*\d{4}|\d{4}.+\d/u.test(text)) return text;
       // Some calendars have buttons for both.
       if (text) return [texts[at - 1], text, texts[at + 1]].filter(Boolean).join(' ');
+      const month = texts.findLast((one) => isMonth(one));
+      if (month) return month;
     }
     return '';
+  }
+  function isMonth(text: string): boolean {
+    const languages = [one.closest('[lang]')?.getAttribute('lang'), 'en'].filter(Boolean);
+    return Array.from({ length: 12 }).some((_, month) => {
+      const day = new Date(2026, month, 15);
+      return languages.some((language) => {
+        try {
+          const name = day.toLocaleDateString(language ?? '', { month: 'long' });
+          return name.toLowerCase() === text.toLowerCase();
+        } catch {
+          return false;
+        }
+      });
+    });
   }
   // Some calendars only place their days side by side.
   const around = one.closest(TABLES) ?? one.parentElement;
