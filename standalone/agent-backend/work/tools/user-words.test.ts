@@ -123,3 +123,12 @@ test.each([
   ]);
   expect(user.hasAddress(new URL(address))).toBe(isKnown);
 });
+
+test.each([
+  ['Find a kettle in Bern', ['Bern', 'a'], ['e', 'ern']],
+  ['Найди чайник в Берне, длинношеее', ['Берн', 'в'], ['е', 'чай']],
+  ['请找去北京的票', ['北京'], ['京']],
+])('%j has the words %j, but from parts like %j anything could be spelled', (text, own, parts) => {
+  const user = new UserWords([text]);
+  expect([...own, ...parts].filter((words) => user.has(words))).toEqual(own);
+});
