@@ -60,7 +60,10 @@ function withoutSymbols(name: string): string {
 
 /** Whether a link says that it does something, instead of leading somewhere. */
 export function saysThatItActs(address: string, name = ''): boolean {
-  const { pathname, searchParams } = new URL(address);
+  const { origin, pathname, searchParams, hash } = new URL(address);
+  // Many pages keep the path of what they show there.
+  const [, route] = /^#!?(\/.*)/.exec(hash) ?? [];
+  if (route && saysThatItActs(origin + route)) return true;
   // Sites read codes as what they stand for, and leave out what follows a semicolon.
   const parts = querystring
     .unescape(pathname)
