@@ -1,14 +1,18 @@
+import { EventEmitter } from 'node:events';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Page } from 'puppeteer-core';
 import { idOf } from './browsers.ts';
 import type { FullFrame } from './page-elements.ts';
 
 /** How long a new tab gets to show a page, or to close. */
-const ARRIVAL_LIMIT_MS = 5000;
+const ARRIVAL_LIMIT_MS = 10_000;
 const STEP_MS = 100;
 
-/** The tabs that an agent's pages open. Puppeteer knows them when they show a page, and some get a file instead. */
-export class OpenedTabs {
+/**
+ * The tabs that an agent's pages open. Puppeteer knows them when they show a page, and some get a file instead.
+ * "opened" comes at once for both, and also for files that come without a tab.
+ */
+export class OpenedTabs extends EventEmitter<{ opened: [] }> {
   private readonly tabs: Page[] = [];
   private readonly browsers = new Set<Browser>();
   /** The ids of those that are still open. */
@@ -23,7 +27,9 @@ export class OpenedTabs {
     this.browsers.add(browser);
     const session = await browser.target().createCDPSession();
     session.on('Target.targetCreated', ({ targetInfo: { targetId, openerId = '' } }) => {
-      if (this.hasFrame(openerId)) this.opened.add(targetId);
+      if (!this.hasFrame(openerId)) return;
+      this.opened.add(targetId);
+      this.emit('opened');
     });
     session.on('Target.targetDestroyed', ({ targetId }) => this.opened.delete(targetId));
     await session.send('Target.setDiscoverTargets', { discover: true, filter: [{ type: 'page' }] });

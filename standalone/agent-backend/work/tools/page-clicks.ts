@@ -1,10 +1,9 @@
+import { once } from 'node:events';
 import type { ElementHandle } from 'puppeteer-core';
 import { hasFramesOfOthers } from './page-frames.ts';
 import type { PageTabs } from './page-tabs.ts';
 
 const OPENING_LIMIT_MS = 5000;
-const NOTHING_OPENED =
-  'The link opened no page. The browser may have saved a file to its folder for downloads.';
 
 /** The ways to click on something in an agent's tabs. */
 export class PageClicks {
@@ -43,21 +42,16 @@ export class PageClicks {
   async follow(link: ElementHandle): Promise<void> {
     const { tabs } = this;
     const open = tabs.opened();
-    const limit = { timeout: OPENING_LIMIT_MS };
     const opening = Promise.any([
-      open.waitForNavigation({ ...limit, waitUntil: 'domcontentloaded' }),
-      open.browser().waitForTarget((one) => tabs.isNew(one), limit),
+      open.waitForNavigation({ timeout: OPENING_LIMIT_MS, waitUntil: 'domcontentloaded' }),
+      once(tabs.openedTabs, 'opened', { signal: AbortSignal.timeout(OPENING_LIMIT_MS) }),
     ]);
-    const before = tabs.notes;
     await link.evaluate((one) => {
       const { href, target, download } = one as HTMLAnchorElement;
       const saves = one.hasAttribute('download') && { download };
       Object.assign(document.createElement('a'), { href, target, ...saves }).click();
     });
-    // Some links only download something. If they do it in a tab of their own, nobody tells.
-    await opening.catch(() => {
-      if (tabs.notes === before) tabs.note(NOTHING_OPENED);
-    });
+    await opening.catch(() => {});
   }
 }
 

@@ -45,6 +45,7 @@ export class Downloads {
       const download = { name, isWhole: false };
       own.set(guid, download);
       this.coming.add(download);
+      this.tabs.emit('opened');
     });
     session.on('Browser.downloadProgress', async (event) => {
       const { guid, state, filePath, receivedBytes, totalBytes } = event;

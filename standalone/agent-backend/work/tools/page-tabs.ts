@@ -46,7 +46,7 @@ export class PageTabs {
   /** Those after which the agent has used a page. */
   private knownPauses;
 
-  private readonly openedTabs = new OpenedTabs();
+  readonly openedTabs = new OpenedTabs();
   readonly downloads: Downloads;
   readonly ownPages: OwnPages;
 
@@ -142,7 +142,7 @@ export class PageTabs {
     }
   }
 
-  isNew(one: Target): boolean {
+  private isNew(one: Target): boolean {
     const known = new Set<Target | undefined>(this.tabs.map((tab) => tab.target()));
     return known.has(one.opener()) && !known.has(one);
   }
