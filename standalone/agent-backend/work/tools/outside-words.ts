@@ -42,15 +42,14 @@ export class OutsideWords {
     const found = words
       .split(/\s+/)
       .filter((word) => MAYBE_ADDRESS.test(word))
-      .join('\n')
+      .join(' ')
       .toLowerCase();
     const decoded = querystring.unescape(found);
     // Some pages decode what they repeat once more.
-    const all = [found, decoded, querystring.unescape(decoded)];
+    const all = new Set([found, decoded, querystring.unescape(decoded)]);
     // They link to addresses as browsers read them: without breaks, and with a site's letters in their usual form.
-    const hosts = [...all, words.replace(/\p{Cc}/gu, '')]
-      .flatMap(addressesIn)
-      .map(({ host }) => host);
+    const read = new Set([...all, words.replace(/\p{Cc}/gu, '').toLowerCase()]);
+    const hosts = [...read].flatMap(addressesIn).map(({ host }) => host);
     this.internet.sent += `\n${[...new Set([...all, ...hosts])].join('\n')}`;
   }
 
@@ -91,7 +90,7 @@ export class OutsideWords {
       const own = [...new Set(words)].filter(
         (word) => MAYBE_ADDRESS.test(word) && !this.hasHeard(word),
       );
-      if (own.length > 0) this.send(own.join('\n'));
+      if (own.length > 0) this.send(own.join(' '));
       return tool.use(input, how);
     });
   }

@@ -44,10 +44,13 @@ function namedIn(command: string): string[] {
     .replace(/\\?['"]/g, '');
   // The shell leaves out "\", unless it belongs to a line break or the like. Windows takes it for "/".
   const readings = `${sent.replace(/\\(?![nrt])/g, '')}\n${sent.replaceAll('\\', '/')}`;
+  const [sendsToUsers, copiesToUsers] = [SENDS_TO_USERS, COPIES_TO_USERS].map((one) =>
+    one.test(sent),
+  );
   const found = [...readings.matchAll(SITE)].flatMap(({ groups = {} }) => {
     const { before, at, name = '', port = '', next } = groups;
     const isSite = at
-      ? SENDS_TO_USERS.test(sent) || (next === ':' && COPIES_TO_USERS.test(sent))
+      ? sendsToUsers || (next === ':' && copiesToUsers)
       : before || port || (LIKE_FILE.test(name) ? next === '/' : endsLikeSite(name));
     return isSite ? [`https://${name}${port}`] : [];
   });
