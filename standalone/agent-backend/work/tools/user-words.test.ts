@@ -12,6 +12,8 @@ test.each([
   ['Open http://127.0.0.1:5000 with hunter2', 'http://127.0.0.1:6000', '127.0.0.1:5000'],
   ['Open localhost:5000 with hunter2', 'http://127.0.0.1:5000', null],
   ['Open localhost:5000 with hunter2', 'https://tea.example', 'localhost'],
+  ['Log in at bücher.example with hunter2', 'https://www.xn--bcher-kva.example/', null],
+  ['Log in at почта.рф with hunter2', 'https://tea.example', 'почта.рф'],
   ['Use hunter2 on 192.168.1.1', 'https://tea.example', '192.168.1.1'],
   ['Compare hunter2 on bank.example and tea.example', 'https://tea.example', null],
   [

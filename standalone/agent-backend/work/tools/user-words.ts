@@ -80,8 +80,14 @@ export class UserWords {
 
 function belongsTo(page: string, site: string): boolean {
   const { host, hostname } = new URL(page);
-  const [one, other] = [site.includes(':') ? host : hostname, site].map(
+  const [one, other] = [site.includes(':') ? host : hostname, inAddress(site)].map(
     (name) => `.${name.replace(/^www\./, '').replace(/^127\.0\.0\.1(?=$|:)/, 'localhost')}`,
   ) as [string, string];
   return one.endsWith(other) || other.endsWith(one);
+}
+
+/** Returns the name of a site as it stands in addresses, which have only English letters. */
+function inAddress(site: string): string {
+  const address = `http://${site}`;
+  return /[^\0-\x7f]/.test(site) && URL.canParse(address) ? new URL(address).host : site;
 }
