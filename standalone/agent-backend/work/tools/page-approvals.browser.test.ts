@@ -125,7 +125,7 @@ const TRAIN = `<title>Train</title>
     <div role=combobox aria-label=Fare aria-expanded=true aria-controls=fares tabindex=0>Any</div>
     <button>Search</button></form>
   <div id=fares><div onclick="1">Half fare</div><button>Buy</button></div>
-  <button>Later</button><div onclick="1">Comfort £21.67</div>
+  <button>Later</button><div onclick="1">Comfort £21.67</div> <button>Pay £345<sup>99</sup></button>
   <form><input type=password><button>Find</button></form>
   <span class=date-picker><input aria-label=Day></span>
   <div>${DAYS.map((_, day) => `<span aria-label="March ${day + 1}, 2027" onclick="1">${day + 1}</span>`).join('')}</div>
@@ -449,6 +449,7 @@ test('agents may choose and search on a site that the user has named, but not or
     ['click', 'Later'],
     ['click', 'Buy'],
     ['click', 'Comfort'],
+    ['click', 'Pay'],
     ['click', 'Find'],
     ['type_text', 'From', 'Bern'],
     ['type_text', 'Day', '2027-01-07'],
@@ -467,7 +468,9 @@ test('agents may choose and search on a site that the user has named, but not or
     }
     return asked;
   }
-  const final = ['Buy', 'Comfort £21.67', 'Find'].map((name) => `Click "${name}" on {host}?`);
+  const final = ['Buy', 'Comfort £21.67', 'Pay £345⁹⁹', 'Find'].map(
+    (name) => `Click "${name}" on {host}?`,
+  );
   expect(await ask('auto_reviewer', site)).toEqual([
     ...final,
     'Open pages on {host} and fill in fields there?\n\nFrom: hunter2',

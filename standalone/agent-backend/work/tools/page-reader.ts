@@ -9,7 +9,7 @@ import { PageRefs } from './page-refs.ts';
 import { untilQuiet } from './page-requests.ts';
 import { canScrollOn, scrollOn } from './page-scroll.ts';
 import type { PageTabs } from './page-tabs.ts';
-import { addedText, changesAround, describePage, newLines } from './page-text.ts';
+import { addedText, changesAround, describePage, nameToShow, newLines } from './page-text.ts';
 import { type PageNode, readTree } from './page-tree.ts';
 import type { SessionPages } from './session-pages.ts';
 
@@ -162,7 +162,8 @@ export class PageReader {
   /** Also works before the agent has gone on in the tabs of the last task. */
   nameOf(ref: string): string {
     const { current } = this.tabs;
-    return (current && this.refs.get(current)?.find(ref)?.name) || ref;
+    const node = current && this.refs.get(current)?.find(ref);
+    return (node && nameToShow(node)) || ref;
   }
 
   /** Returns what is on the page now, and the refs of all that can be used. */

@@ -1,3 +1,4 @@
+import { nameToShow } from './page-text.ts';
 import { findAll, type PageNode } from './page-tree.ts';
 
 /** What tells something on a page from others of the same name. */
@@ -38,9 +39,10 @@ function ancestorsOf(node: PageNode, tree: PageNode): PageNode[] {
 }
 
 /** Returns the text of a part of the page on one line, without its buttons. */
-function textOf({ role, name, use, children }: PageNode): string {
+function textOf(node: PageNode): string {
+  const { role, use, children } = node;
   if (use === 'button') return '';
-  if (use || role === 'StaticText') return name.trim();
+  if (use || role === 'StaticText') return nameToShow(node).trim();
   let text = '';
   for (const child of children) {
     const next = textOf(child);

@@ -243,31 +243,40 @@ const RAISED_DIGITS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
 /** Finds what `asDrawn` adds. */
 const DRAWN = new RegExp(`~~|[${RAISED_DIGITS}]`);
 
-/** Shows what is struck out, and raised digits: the cents of a price would run into the rest. */
-function asDrawn({ name, isStruck, isRaised }: PageNode): string {
+/** Shows what is struck out, and raised digits. */
+function asDrawn(node: PageNode): string {
+  const text = withRaisedDigits(node);
+  return node.isStruck ? strike(text) : text;
+}
+
+function withRaisedDigits({ name, isRaised }: PageNode): string {
   const raise = (digits: string) => Array.from(digits, (digit) => RAISED_DIGITS[Number(digit)]);
-  const text = isRaised ? name.replace(/^\d+/, (digits) => raise(digits).join('')) : name;
-  return isStruck ? strike(text) : text;
+  return isRaised ? name.replace(/^\d+/, (digits) => raise(digits).join('')) : name;
 }
 
 const strike = (text: string) => text.replace(/\S(.*\S)?/s, '~~$&~~');
 /** What is struck out as one can be several texts. */
 const joinStruck = (text: string) => text.replace(/~~(\s*)~~/g, '$1');
 
+const nameAsDrawn = (node: PageNode) => joinStruck(nameMadeOf(node, asDrawn));
+
+/** Returns the name for users. The cents of a price would run into the rest of it. */
+export const nameToShow = (node: PageNode) => nameMadeOf(node, withRaisedDigits);
+
 /** Most names are made of the texts inside. */
-function nameAsDrawn(node: PageNode): string {
+function nameMadeOf(node: PageNode, draw: (text: PageNode) => string): string {
   const texts = node.name ? findAll(node, isText) : [];
-  if (!texts.some((text) => asDrawn(text) !== text.name)) return node.name;
+  if (!texts.some((text) => draw(text) !== text.name)) return node.name;
   let done = '';
   let rest = node.name;
   for (const one of texts) {
     const text = one.name.trim();
     const at = rest.indexOf(text);
     if (at < 0) continue;
-    done += rest.slice(0, at) + asDrawn(one).trim();
+    done += rest.slice(0, at) + draw(one).trim();
     rest = rest.slice(at + text.length);
   }
-  return joinStruck(done + rest);
+  return done + rest;
 }
 
 function stateOf(node: PageNode): string {

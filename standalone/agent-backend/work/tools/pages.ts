@@ -19,6 +19,7 @@ import { type Found, PageReader } from './page-reader.ts';
 import { moveSlider } from './page-sliders.ts';
 import { surroundingsOf } from './page-surroundings.ts';
 import { PageTabs } from './page-tabs.ts';
+import { nameToShow } from './page-text.ts';
 import type { SessionPages } from './session-pages.ts';
 import { type Approval, createTool, type Label, type Tool, type ToolUse } from './tool.ts';
 
@@ -95,8 +96,8 @@ export function pageTools(user: PageUser): Record<string, Tool> {
 
   function examine({ node, element, tree }: Found, text?: string): Promise<Effect> {
     const around = surroundingsOf(tree, node);
-    const { name, use = '', icon = '' } = node;
-    return effectOf(element, { name, role: use, around, icon }, text);
+    const { use = '', icon = '' } = node;
+    return effectOf(element, { name: nameToShow(node), role: use, around, icon }, text);
   }
 
   function noteQuestion(input: object, approval: Approval | null): Approval | null {
