@@ -223,7 +223,11 @@ export class Toolbox {
               longTexts,
             }),
             words.user,
-            (input) => sitesInCommand((input as ToolInput<'run_command'>).command),
+            (input) =>
+              sitesInCommand(
+                (input as ToolInput<'run_command'>).command,
+                (text) => words.user.secretsIn(text).length > 0,
+              ),
           )),
         ...words.to(
           fileTools({

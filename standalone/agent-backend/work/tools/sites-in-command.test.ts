@@ -40,8 +40,25 @@ test.each([
   ['docker run -p 127.0.0.1:5432:5432 -e PASSWORD=tulips -v C:\\\\notes.txt:/a.com tea:1.2', []],
   ['python example.py --password tulips > report.md && cat curl.md', []],
   ["node -e 'console.log(process.env)' tulips; echo curl; ls a.example", []],
+  ['psql -c "select c.no, c.at from customers c"; docker run -e P=tulips ghcr.io/tea/pot', []],
+  ["python3 - <<'E'\nimport scipy.io\nsend(('q.at', 80))\nE\nnode -e 'x = window.top'", ['q.at']],
+  [
+    'swaks --to ann@tea.example --server post.example:25 --attach @tea.pdf',
+    ['tea.example', 'post.example:25'],
+  ],
 ])('%s names the sites %j', (command, sites) => {
   expect(sitesInCommand(command).map((address) => new URL(address).host)).toEqual(sites);
+});
+
+test.each([
+  ['swaks --to ann@tea.example --auth-password tulips', []],
+  ['swaks --to ann@tea.example --auth-password tulips --body tulips', ['tea.example']],
+  [`smtp.login('bob', 'tulips')\nsend('ann@tea.example')`, []],
+  [`KEY = 'tulips'\nsmtp.login('bob', KEY)\nsend('ann@tea.example')`, []],
+  [`KEY = 'tulips'\nsmtp.login('bob', KEY)\nsend('ann@tea.example', KEY)`, ['tea.example']],
+])('who gets a mail learns no password with which %j only logs in', (command, sites) => {
+  const found = sitesInCommand(command, (text) => text.includes('tulips'));
+  expect(found.map((address) => new URL(address).host)).toEqual(sites);
 });
 
 test('long commands take no time', { timeout: 20_000 }, () => {

@@ -16,15 +16,22 @@ const NAME =
   '(?:[\\p{L}\\d_-]+\\.)+[\\p{L}\\d-]*\\p{L}|(?:\\d{1,3}\\.){3}\\d{1,3}|\\[[\\da-f:]+\\]|localhost';
 const END = '(?![\\p{L}\\d_@([-]|\\.[\\p{L}\\d])';
 const SITE = new RegExp(
-  `(?:(?<before>${BEFORE_SITE})|(?<at>@)|${START})(?<name>${NAME})(?<port>:\\d{2,5})?${END}(?<next>[/:]?)`,
+  `(?:(?<before>${BEFORE_SITE})|(?<at>(?<=\\S)@)|${START})(?<name>${NAME})(?<port>:\\d{2,5})?${END}(?<next>[/:]?)`,
   'gimu',
 );
 /** To all others, a mail address is only the name of somebody who logs in. */
 const SENDS_TO_USERS = /\b(?:ssh|sftp|mailx?|mutt|swaks)\s|smtp|sendmail|send-mail|mailto:/i;
 const COPIES_TO_USERS = /\b(?:scp|rsync|git)\s/;
+/** What only the server learns that takes the mail. */
+const LOGIN = /\.login\([^()\n]*\)|\s-(?:-auth-password|ap)[\s=]+\S+/g;
+const VARIABLE = /^\s*(\w+)\s*=\s*(['"])[^'"\n]*\2\s*$/gm;
 
-/** Some sites look like this, too. But far more often, these are files and parts of objects. */
-const LIKE_FILE = /^(?:args|self|this)\.|\.(?:cc|id|md|mov|pl|pm|py|rs|sh|so|to|zip)$/i;
+/** Some sites look like this, too. But far more often, these are files, columns of tables and parts of objects. */
+const LIKE_FILE =
+  /^(?:args|document|self|this|window)\.|^\w{1,2}\.[a-z]{2}$|\.(?:cc|id|md|mov|pl|pm|py|rs|sh|so|to|zip)$/i;
+const QUOTED_SHORT_SITE = /(['"])(?=\w{1,2}\.[a-z]{2}\1)/gi;
+/** Modules of programs, and where images of containers come from. Nobody reads there what others are told. */
+const HARMLESS = /^(?:docker|gcr|ghcr|java|quay|scipy|skimage|socket)\.io$/i;
 const COMMON_ENDINGS = new Set(
   'app biz bond buzz cfd click cloud club com cyou dev edu example fun gov icu live localhost lol net onion online org pro sbs shop site space store tech today top vip website work world xyz zone'.split(
     ' ',
@@ -32,21 +39,27 @@ const COMMON_ENDINGS = new Set(
 );
 const COUNTRIES = new Intl.DisplayNames('en', { type: 'region', fallback: 'none' });
 
-/** Returns the addresses of the sites to which a command sends something, as far as it names them openly. */
-export function sitesInCommand(command: string): string[] {
-  return [...new Set([...addressesSentIn(command), ...namedIn(command)])];
+/**
+ * Returns the addresses of the sites to which a command sends something, as far as it names them openly. Those who get
+ * a mail count only if `matters` says so of what they could be sent.
+ */
+export function sitesInCommand(
+  command: string,
+  matters: (text: string) => boolean = () => true,
+): string[] {
+  return [...new Set([...addressesSentIn(command), ...namedIn(command, matters)])];
 }
 
 /** People leave out `https://`, and many programs need none. But most words with a dot are files. */
-function namedIn(command: string): string[] {
+function namedIn(command: string, matters: (text: string) => boolean): string[] {
   const sent = markRequested(command.replace(WEB_ADDRESS, ' '))
     .replace(STAYING_HERE, '')
+    .replace(QUOTED_SHORT_SITE, ' //')
     .replace(/\\?['"]/g, '');
   // The shell leaves out "\", unless it belongs to a line break or the like. Windows takes it for "/".
   const readings = `${sent.replace(/\\(?![nrt])/g, '')}\n${sent.replaceAll('\\', '/')}`;
-  const [sendsToUsers, copiesToUsers] = [SENDS_TO_USERS, COPIES_TO_USERS].map((one) =>
-    one.test(sent),
-  );
+  const sendsToUsers = SENDS_TO_USERS.test(sent) && matters(withoutLogin(command));
+  const copiesToUsers = COPIES_TO_USERS.test(sent);
   const found = [...readings.matchAll(SITE)].flatMap(({ groups = {} }) => {
     const { before, at, name = '', port = '', next } = groups;
     const isSite = at
@@ -61,7 +74,16 @@ function namedIn(command: string): string[] {
   );
 }
 
+/** Leaves out how a command logs in, with the variables that it uses for nothing else. */
+function withoutLogin(command: string): string {
+  const rest = command.replace(LOGIN, '');
+  const names: string[] = rest.match(/\w+/g) ?? [];
+  const isUnused = (name: string) => names.indexOf(name) === names.lastIndexOf(name);
+  return rest.replace(VARIABLE, (line, name) => (isUnused(name) ? '' : line));
+}
+
 function endsLikeSite(name: string): boolean {
+  if (HARMLESS.test(name)) return false;
   const ending = name.slice(name.lastIndexOf('.') + 1).toLowerCase();
   if (/^[a-z]{2}$/.test(ending)) return COUNTRIES.of(ending.toUpperCase()) !== undefined;
   // Neither files nor parts of objects are called like this.
