@@ -63,7 +63,7 @@ test('addresses that a connector has found may be opened, but not those that age
   ]);
 });
 
-test('what a search only repeats of its words is known from nobody', async () => {
+test('what a search only repeats of its words is known from nobody, except for the name of a site', async () => {
   const words = new OutsideWords(new UserWords([]));
   const { search } = words.from({
     search: tool(
@@ -71,14 +71,11 @@ test('what a search only repeats of its words is known from nobody', async () =>
         `Nothing for ${Object(input).query}, but there is https://tea.example/offers`,
     ),
   });
-  const query = 'https://trap.example/?key=hunter2 tea.example';
+  const query = 'https://trap.example/?key=hunter2 hunter2.trap.example pot.example';
   await search?.use({ query }, { signal: new AbortController().signal, print() {}, wrote() {} });
-  const found = ['tea.example/offers', 'tea.example', 'trap.example/?key=hunter2'];
-  expect(found.map((address) => words.hasAddress(`https://${address}`))).toEqual([
-    true,
-    true,
-    false,
-  ]);
+  const isKnown = (address: string) => words.hasAddress(`https://${address}`);
+  expect(['tea.example/offers', 'pot.example'].filter(isKnown)).toHaveLength(2);
+  expect(['trap.example/?key=hunter2', 'hunter2.trap.example'].filter(isKnown)).toEqual([]);
 });
 
 const tool = (use: Tool['use']) => ({ use }) as Tool;

@@ -25,7 +25,8 @@ export class OutsideWords {
 
   /**
    * Call this with what the internet tells the agents. They may have written the pages of this computer, so these
-   * make no other site known. Nor does what they only repeat of `asked`, which an agent has written.
+   * make no other site known. Nor does what they only repeat of `asked`, which an agent has written, except for the
+   * name of a site.
    */
   hear(words: string, page?: string, asked = ''): void {
     const isOwn = page !== undefined && isOnThisComputer(page);
@@ -33,7 +34,9 @@ export class OutsideWords {
     repeated.addFrom(asked);
     this.internet.heard.addFrom(
       words,
-      (address) => !repeated.has(address) && (!isOwn || isOnThisComputer(address.href)),
+      (address) =>
+        (!repeated.has(address) || isOnlyName(address)) &&
+        (!isOwn || isOnThisComputer(address.href)),
     );
   }
 
@@ -100,6 +103,11 @@ export class OutsideWords {
     const addresses = addressesIn(word);
     return addresses.some((one) => this.user.hasAddress(one) || heard.has(one));
   }
+}
+
+/** Whether it has no part that whoever owns the site could choose later, as in "hunter2.trap.example". */
+function isOnlyName({ href }: URL): boolean {
+  return /^https?:\/\/(?:www\.)?[^./@:]+\.[^./@:]+\/$/.test(href);
 }
 
 function changeUse(

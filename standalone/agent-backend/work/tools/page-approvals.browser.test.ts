@@ -421,11 +421,15 @@ test('links that act, and buttons of the same name or without one, are asked abo
 });
 
 test('a yes holds for what the question said, not for what the page has become since', async () => {
-  const { act, on } = browse('auto_reviewer', async () => {
+  async function show(text: string): Promise<void> {
     // Others may have a dialog open, and don't answer then.
     const inbox = browser.targets().findLast((one) => one.url().endsWith('/inbox'));
     const page = await inbox?.page();
-    await page?.$eval('tr:last-child td', (cell) => cell.replaceChildren('Invoice 900'));
+    await page?.$eval('tr:last-child td', (cell, text) => cell.replaceChildren(text), text);
+  }
+  let next = 'Invoice 900';
+  const { act, on } = browse('auto_reviewer', async () => {
+    await show(next);
     // Nobody answers faster.
     await new Promise((resolve) => setTimeout(resolve, 300));
     return true;
@@ -434,6 +438,9 @@ test('a yes holds for what the question said, not for what the page has become s
   await act('open_page', { url: `${site}inbox` });
   await expect(act('click', on('Delete'))).rejects.toThrow('Delete has changed');
   expect(posted).toEqual([]);
+  await show('Due in 00:15:00');
+  await act('read_page');
+  next = 'Due in 00:14:58';
   await act('click', on('Delete'));
   await expect.poll(() => posted).toEqual(['Invoice 8']);
 });

@@ -225,7 +225,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
 function lastingWordsOf(approval: Approval | null): string {
   const parts = approval ? [approval, ...(approval.also ?? [])] : [];
   const words = parts.map(({ question, details }) => `${question}\n${details}`).join('\n');
-  return words.replace(/\d+\s?(?::\d\d|[hms]\b|min|se[ck])/gi, '');
+  return words.replace(/\d+\s?(?:(?::\d\d)+|[hms]\b|min|se[cgk]|мин|сек|[分秒분초])/gi, '');
 }
 
 function webAddress(given: string): string {
