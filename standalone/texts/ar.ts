@@ -236,6 +236,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command, even if agents change the files that it runs.':
     'السماح لهذه المهمة يشمل هذا الأمر فقط، حتى لو غيّر الوكلاء الملفات التي يشغّلها.',
   'A yes for the task covers only this file.': 'السماح لهذه المهمة يشمل هذا الملف فقط.',
+  'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
+    'قد تشغّل برامج أخرى هذا الملف أو تتبع ما فيه من تلقاء نفسها. السماح لهذه المهمة يشمل هذا الملف فقط.',
   'Let the page on {place} load something from {sites}?':
     'هل تسمح للصفحة على {place} بتحميل محتوى من {sites}؟',
   'A yes for the task covers the whole program of the connector {name}.':

@@ -257,6 +257,8 @@ export const texts = {
     'Ein Ja für diesen Vorgang gilt nur für diesen Befehl, auch wenn Agenten die Dateien ändern, die er ausführt.',
   'A yes for the task covers only this file.':
     'Ein Ja für diesen Vorgang gilt nur für diese Datei.',
+  'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
+    'Andere Programme können diese Datei von selbst ausführen oder befolgen, was darin steht. Ein Ja für diesen Vorgang gilt nur für diese Datei.',
   'Let the page on {place} load something from {sites}?':
     'Darf die Seite auf {place} etwas von {sites} laden?',
   'A yes for the task covers the whole program of the connector {name}.':

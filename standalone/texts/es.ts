@@ -250,6 +250,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command, even if agents change the files that it runs.':
     'Un sí para la tarea vale solo para este comando, aunque los agentes cambien los archivos que ejecuta.',
   'A yes for the task covers only this file.': 'Un sí para la tarea vale solo para este archivo.',
+  'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
+    'Otros programas pueden ejecutar este archivo por sí solos o seguir lo que dice. Un sí para la tarea vale solo para este archivo.',
   'Let the page on {place} load something from {sites}?':
     '¿Permitir que la página de {place} cargue contenido de {sites}?',
   'A yes for the task covers the whole program of the connector {name}.':

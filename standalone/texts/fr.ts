@@ -254,6 +254,8 @@ export const texts: Translation = {
     'Un oui pour la tâche vaut uniquement pour cette commande, même si les agents modifient les fichiers qu’elle exécute.',
   'A yes for the task covers only this file.':
     'Un oui pour la tâche vaut uniquement pour ce fichier.',
+  'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
+    'D’autres programmes peuvent exécuter ce fichier d’eux-mêmes ou suivre ce qu’il contient. Un oui pour la tâche vaut uniquement pour ce fichier.',
   'Let the page on {place} load something from {sites}?':
     'Autoriser la page sur {place} à charger du contenu depuis {sites} ?',
   'A yes for the task covers the whole program of the connector {name}.':

@@ -254,6 +254,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command, even if agents change the files that it runs.':
     'Un sì per l’attività vale solo per questo comando, anche se gli agenti modificano i file che esegue.',
   'A yes for the task covers only this file.': 'Un sì per l’attività vale solo per questo file.',
+  'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
+    'Altri programmi possono eseguire questo file da soli o seguire ciò che contiene. Un sì per l’attività vale solo per questo file.',
   'Let the page on {place} load something from {sites}?':
     'Consentire alla pagina su {place} di caricare contenuti da {sites}?',
   'A yes for the task covers the whole program of the connector {name}.':

@@ -253,6 +253,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command, even if agents change the files that it runs.':
     'この実行での許可は、このコマンドだけが対象です。コマンドが実行するファイルをエージェントが変更しても有効です。',
   'A yes for the task covers only this file.': 'この実行での許可は、このファイルだけが対象です。',
+  'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
+    'ほかのプログラムが、このファイルを自動的に実行したり、その内容に従ったりすることがあります。この実行での許可は、このファイルだけが対象です。',
   'Let the page on {place} load something from {sites}?':
     '{place} のページが {sites} から読み込むことを許可しますか？',
   'A yes for the task covers the whole program of the connector {name}.':

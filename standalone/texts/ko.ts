@@ -241,6 +241,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command, even if agents change the files that it runs.':
     '이번 실행 동안 허용하면 이 명령에만 적용되며, 명령이 실행하는 파일을 에이전트가 변경해도 유효합니다.',
   'A yes for the task covers only this file.': '이번 실행 동안 허용하면 이 파일에만 적용됩니다.',
+  'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
+    '다른 프로그램이 이 파일을 자동으로 실행하거나 그 내용을 따를 수 있습니다. 이번 실행 동안 허용하면 이 파일에만 적용됩니다.',
   'Let the page on {place} load something from {sites}?':
     '{place}의 페이지가 {sites}에서 콘텐츠를 불러오도록 허용할까요?',
   'A yes for the task covers the whole program of the connector {name}.':

@@ -246,6 +246,8 @@ export const texts: Translation = {
     'Разрешение для этого запуска касается только этой команды, даже если агенты изменят файлы, которые она выполняет.',
   'A yes for the task covers only this file.':
     'Разрешение для этого запуска касается только этого файла.',
+  'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
+    'Другие программы могут сами выполнить этот файл или следовать тому, что в нём написано. Разрешение для этого запуска касается только этого файла.',
   'Let the page on {place} load something from {sites}?':
     'Разрешить странице на {place} загружать данные с {sites}?',
   'A yes for the task covers the whole program of the connector {name}.':

@@ -224,6 +224,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command, even if agents change the files that it runs.':
     '本任务内的允许仅适用于此命令，即使智能体更改了它所运行的文件也同样有效。',
   'A yes for the task covers only this file.': '本任务内的允许仅适用于此文件。',
+  'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
+    '其他程序可能会自动运行此文件或按其内容行事。本任务内的允许仅适用于此文件。',
   'Let the page on {place} load something from {sites}?':
     '允许 {place} 上的页面从 {sites} 加载内容吗？',
   'A yes for the task covers the whole program of the connector {name}.':

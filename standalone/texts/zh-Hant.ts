@@ -226,6 +226,8 @@ export const texts: Translation = {
   'A yes for the task covers only this command, even if agents change the files that it runs.':
     '對此任務的允許僅適用於此指令，即使智能體變更了它所執行的檔案也一樣有效。',
   'A yes for the task covers only this file.': '對此任務的允許僅適用於此檔案。',
+  'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
+    '其他程式可能會自動執行此檔案或依其內容行事。對此任務的允許僅適用於此檔案。',
   'Let the page on {place} load something from {sites}?':
     '允許 {place} 上的頁面從 {sites} 載入內容嗎？',
   'A yes for the task covers the whole program of the connector {name}.':

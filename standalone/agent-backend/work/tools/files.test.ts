@@ -23,6 +23,7 @@ import { readDocument } from './documents.ts';
 import { fileTools } from './files.ts';
 import { SavedFiles } from './saved-files.ts';
 import type { Approval, Tool } from './tool.ts';
+import { isWindows } from './user-shell.ts';
 
 /** As the application stores what the user pastes. */
 const PASTED = '20260304-121500-6a5b87b4-8a32-4322-abd3-393c81cdeefb-Tee_f_r_M_rz.txt';
@@ -362,17 +363,25 @@ test('no folder becomes one of Git without a question, which would run what its 
 });
 
 test('what Git, editors and terminals start by themselves needs a question, but no plain project file', async () => {
-  await mkdir(join(folder, 'env/bin'), { recursive: true });
+  const [programs, scripts] = isWindows ? ['Scripts', 'bin'] : ['bin', 'scripts'];
+  await mkdir(join(folder, 'env'));
   await put('env/pyvenv.cfg', '');
   const kindOf = async (path: string) =>
     (await approval('write_file', { path, content: 'x' }))?.kind;
   for (const path of [
     ...['hooks/pre-commit', 'hooks/commit-msg', 'lefthook.yml', 'tea.code-workspace'],
-    ...['mise.toml', 'mise/config.toml', 'env/bin/activate', 'env/lib/site-packages/a.pth'],
+    ...['mise.toml', 'mise/config.toml', `env/${programs}/activate`, 'env/lib/site-packages/a.pth'],
   ]) {
     expect(await kindOf(path), path).toBe('act');
   }
-  for (const path of ['package.json', 'Makefile', 'bin/tea', 'hooks/tea.ts', 'pre-commit.md']) {
+  for (const path of [
+    'package.json',
+    'Makefile',
+    'bin/tea',
+    'hooks/tea.ts',
+    'pre-commit.md',
+    `env/${scripts}/a.py`,
+  ]) {
     expect(await kindOf(path), path).toBe('write');
   }
 });

@@ -5,6 +5,7 @@ import { isInside, realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
 import { type ConnectorProgram, isPartOf, plainPath } from './connector-programs.ts';
 import type { Approval } from './tool.ts';
+import { isWindows } from './user-shell.ts';
 
 /** Says what writing a file in the agents' folder `root` does. Both must be real paths. */
 export async function effectOfWriting(
@@ -17,8 +18,13 @@ export async function effectOfWriting(
     covers: say('A yes for the task covers only this file.'),
   };
   const shown = relative(root, place).replaceAll(sep, '/');
-  if (!isInside(root, place) || (await maySteerPrograms(place, shown)))
-    return { kind: 'act', ...one };
+  if (!isInside(root, place)) return { kind: 'act', ...one };
+  if (await maySteerPrograms(place, shown)) {
+    const covers = say(
+      'Other programs may run or follow this file by themselves. A yes for the task covers only this file.',
+    );
+    return { kind: 'act', ...one, covers };
+  }
   const program = programs.find((program) => isPartOf(program, place));
   if (!program) return { kind: 'write', ...one };
   const { connector: name } = program;
@@ -61,6 +67,7 @@ async function maySteerPrograms(place: string, path: string): Promise<boolean> {
 /** Editors and terminals start the Python that a folder has of its own, and it runs parts of its packages each time. */
 function isOfPython(place: string, shown: string): boolean {
   if (/(^|\/)(site-packages\/|pyvenv\.cfg$)/.test(shown)) return true;
-  const isProgram = /(^|\/)(bin|scripts)\/[^/]+$/.test(shown);
+  // Elsewhere, a project often has a folder "scripts" of its own beside that Python.
+  const isProgram = (isWindows ? /(^|\/)scripts\/[^/]+$/ : /(^|\/)bin\/[^/]+$/).test(shown);
   return isProgram && existsSync(join(dirname(dirname(place)), 'pyvenv.cfg'));
 }
