@@ -190,6 +190,12 @@ export const UNUSED_FEATURES = [
   ...EDGE_CONTROLS,
 ];
 
+/**
+ * Features that agents' browsers must not have. This one gives sandboxed frames processes of their own, which have
+ * loaded something before those who watch the page can know of it.
+ */
+export const UNWATCHABLE_FEATURES = ['IsolateSandboxedIframes'];
+
 /** Of several such switches, only the last one counts. */
 export function disableFeatures(features: string[] = []): string {
   return `--disable-features=${[...CALLING_FEATURES, ...features]}`;

@@ -6,6 +6,7 @@ import {
   type StartedBrowser,
   startChromium,
   UNUSED_FEATURES,
+  UNWATCHABLE_FEATURES,
 } from './browser-process.ts';
 import { proxySwitches, signInToProxy } from './browser-proxy.ts';
 import { noteOpening, sendOnPaused } from './pages-from-outside.ts';
@@ -29,7 +30,7 @@ export async function startWindowless(
     '--headless',
     '--no-startup-window',
     // Leaves out `LocalNetworkAccessChecks`, so that web pages can't reach this computer's services.
-    disableFeatures(UNUSED_FEATURES),
+    disableFeatures([...UNUSED_FEATURES, ...UNWATCHABLE_FEATURES]),
     ...moreSwitches,
   ];
   // Pages are controlled through sessions of their own.

@@ -6,7 +6,12 @@ import { onlyLoads } from '#api/load-only.ts';
 import { deletionsOf } from '#browsers/deleted-cookies.ts';
 import { withInternet } from '#loopback/internet-variables.mjs';
 import { silenceBrowser } from '../browser-preferences.ts';
-import { basicSwitches, startChromium } from '../browser-process.ts';
+import {
+  basicSwitches,
+  disableFeatures,
+  startChromium,
+  UNWATCHABLE_FEATURES,
+} from '../browser-process.ts';
 import { proxySwitches } from '../browser-proxy.ts';
 import { dropDeletedCookies, putInCookies } from '../put-in-cookies.ts';
 import type { BrowserCookie } from '../views.ts';
@@ -28,7 +33,12 @@ async function main([executable = '', port = '', profileFolder = '']: string[]):
   await silenceBrowser(profileFolder);
   const { browser, ended } = await startChromium(
     executable,
-    [...basicSwitches(profileFolder), ...proxySwitches(proxy), 'about:blank'],
+    [
+      ...basicSwitches(profileFolder),
+      disableFeatures(UNWATCHABLE_FEATURES),
+      ...proxySwitches(proxy),
+      'about:blank',
+    ],
     (target) => target.type() === 'browser',
   );
   const control = await browser.target().createCDPSession();

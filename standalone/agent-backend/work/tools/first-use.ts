@@ -1,21 +1,19 @@
-import type { Browser, CDPSession } from 'puppeteer-core';
-import { idOf } from './browsers.ts';
+import type { CDPSession } from 'puppeteer-core';
 
 /** What the user does first in a page, unlike scripts. */
-const FIRST_USES = ['pointerdown', 'keydown'];
+const FIRST_USES = ['pointerdown', 'keydown', 'drop'];
 /** Pages can't call this, because it has a world of its own. */
 const TELL = 'tellFirstUse';
 
-/** Calls `end` when the user begins to use the tab, and when it is closed. */
-export async function awaitFirstUse(
-  { browser, session, id }: { browser: Browser; session: CDPSession; id: string },
-  end: () => void,
-): Promise<void> {
-  browser.on('targetdestroyed', (closed) => idOf(closed) === id && end());
-  browser.once('disconnected', end);
+/** Calls `end` when the user begins to use the page. */
+export async function awaitFirstUse(session: CDPSession, end: () => void): Promise<void> {
   session.once('Runtime.bindingCalled', end);
   const source = `for (const use of ${JSON.stringify(FIRST_USES)}) {
-    addEventListener(use, ({ isTrusted }) => isTrusted && ${TELL}(''), { capture: true });
+    addEventListener(use, ({ type, isTrusted, ctrlKey, altKey, metaKey }) => {
+      // Such keys are for the browser, for example to go to another tab.
+      const isForBrowser = type === 'keydown' && (ctrlKey || altKey || metaKey);
+      if (isTrusted && !isForBrowser) ${TELL}('');
+    }, { capture: true });
   }`;
   const place = { worldName: TELL, runImmediately: true };
   await Promise.all([

@@ -6,6 +6,7 @@ import type { Browser } from 'puppeteer-core';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import type { Ask } from '#api/run-stream.ts';
+import { disableFeatures, UNWATCHABLE_FEATURES } from '#host/platform/browser-process.ts';
 import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../tools/services.mjs';
@@ -36,6 +37,7 @@ beforeAll(async () => {
   const other = createServer(({ url = '' }, response) => {
     told.push(url);
     response.setHeader('Access-Control-Allow-Origin', '*');
+    if (url === '/around') return response.end(`<iframe src="${site}framed"></iframe>`);
     response.setHeader('Content-Type', 'text/javascript').end('document.title += " and more"');
   });
   other.on('upgrade', ({ url = '' }, socket) => {
@@ -65,8 +67,11 @@ beforeAll(async () => {
           navigator.sendBeacon('${at('beacon')}')</script>
         ${call}<iframe src="${site.replace('127.0.0.1', 'localhost')}call"></iframe>`,
       '/call': call,
-      '/frames': `<iframe src="${site.replace('127.0.0.1', 'localhost')}framed"></iframe>`,
-      '/framed': '<iframe src="/"></iframe>',
+      '/frames': `<iframe src="${site.replace('127.0.0.1', 'localhost')}framed"></iframe>
+        <iframe src="/framed" sandbox="allow-scripts"></iframe>
+        <iframe srcdoc="<img src='${at('sandboxed')}'>" sandbox></iframe>`,
+      '/framed': `<img src="${at('framed')}"><script>${send('framed')}</script>`,
+      '/messages': `<iframe src="${stranger}known"></iframe>`,
       '/last-words': `<script>addEventListener('pagehide', () => {
         for (const to of ['${at('last')}', '/closed']) navigator.sendBeacon(to);
       })</script>`,
@@ -94,7 +99,11 @@ beforeAll(async () => {
   stranger = `http://stranger.test:${await listenOnLoopback(other)}/`;
   port = await freePort();
   const names = '--host-resolver-rules=MAP *.test 127.0.0.1';
-  browser = await startBrowser([`--remote-debugging-port=${port}`, names]);
+  browser = await startBrowser([
+    `--remote-debugging-port=${port}`,
+    names,
+    disableFeatures(UNWATCHABLE_FEATURES),
+  ]);
 });
 afterAll(async () => {
   await browser?.close();
@@ -148,9 +157,12 @@ function browse(
     asker: { agent: 'agent' },
     words: new OutsideWords(
       new UserWords(
-        ['', 'links', 'more', 'tabs', 'leave', 'moved', 'frames', 'last-words', 'again'].map(
-          (path) => `Look at ${site}${path}`,
-        ),
+        [
+          ...['', 'links', 'more', 'tabs', 'leave', 'moved', 'frames', 'messages', 'last-words'],
+          'again',
+        ]
+          .map((path) => `Look at ${site}${path}`)
+          .concat(`Compare ${stranger}known with ${stranger}around`),
       ),
     ),
     longTexts: new LongTexts('', []),
@@ -212,11 +224,21 @@ test('a refusal holds for the sites that were named, and for no others', async (
   expect(told).toEqual([]);
 });
 
-test('frames that the tab is told nothing about are left out, and the agent reads that', async () => {
+test.each([
+  ['has a process of its own', 'frames'],
+  ['shows what the user has named, but could be sent messages', 'messages'],
+])('a frame tells them nothing either if it %s', async (_, path) => {
   const { asked, act } = browse('auto_reviewer', 'rejected');
-  const page = await act('open_page', { url: `${site}frames` });
-  expect(page).toMatch(/The frame http:\/\/localhost:\d+\/framed was left out/);
+  await act('open_page', { url: site + path });
+  expect(asked).toEqual([expect.stringContaining('load something from stranger.test:')]);
   expect(told).toEqual([]);
+});
+
+test('frames of other sites show no page of this computer, which could send them messages', async () => {
+  const { asked, act } = browse('auto_reviewer', 'rejected');
+  const page = await act('open_page', { url: `${stranger}around` });
+  expect(page).toMatch(/The frame http:\/\/127\.0\.0\.1:\d+\/framed was left out/);
+  expect(told).not.toContainEqual(expect.stringContaining('framed'));
   expect(asked).toEqual([]);
 });
 
@@ -228,7 +250,7 @@ test('a page that is closed tells them nothing at the end, but still reaches its
   expect(told).toEqual(['/closed']);
 });
 
-test.each(['the user', 'a task'])(
+test.each(['the user', 'the address bar', 'a task'])(
   'a page that a task has left open tells them nothing before %s goes on there',
   async (next) => {
     const facts = new Map();
@@ -243,9 +265,12 @@ test.each(['the user', 'a task'])(
     if (next === 'a task') await browse('full_access', 'rejected', facts).act('read_page', {});
     else {
       const pages = await browser.pages();
-      await pages.find((one) => one.url().endsWith('again'))?.mouse.click(10, 10);
+      const left = pages.find((one) => one.url().endsWith('again'));
+      if (next === 'the user') await left?.mouse.click(10, 10);
+      else await left?.goto(`${stranger}typed`);
     }
-    await expect.poll(() => told).toContain('/away?key=tulips');
+    const wanted = next === 'the address bar' ? '/typed' : '/away?key=tulips';
+    await expect.poll(() => told).toContain(wanted);
   },
 );
 

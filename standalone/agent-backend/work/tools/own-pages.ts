@@ -3,6 +3,7 @@ import type { Asker } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import { idOf, type WatchedTab } from './browsers.ts';
 import { awaitFirstUse } from './first-use.ts';
+import { limitPage } from './limited-page.ts';
 import type { OutsideWords } from './outside-words.ts';
 import { approvalToLoad, approvalToOpen } from './page-approvals.ts';
 import { addressesOfThisComputer, isOnThisComputer } from './this-computer.ts';
@@ -27,7 +28,7 @@ interface Guard {
   words: OutsideWords;
 }
 
-/** A tab as the browser tells about it. */
+/** A tab as the browser tells about it, or a frame that has a process of its own. */
 interface Watched {
   browser: Browser;
   session: CDPSession;
@@ -35,6 +36,16 @@ interface Watched {
   id: string;
   /** The page that it shows or is about to show. */
   page: string;
+  /** The tab around a frame. */
+  tab?: Watched;
+  /** The id of the page around it, or of the one that has opened it. They can send each other messages. */
+  partner?: string;
+  /** Where its own page wanted to go. Its partner, and the user, can send it elsewhere. */
+  wanted: Set<string>;
+  /** Whether it shows that a page couldn't be loaded. The browser tries again by itself. */
+  hasFailed?: boolean;
+  /** Whether the user has sent it to the page that is about to come. */
+  isMoved?: boolean;
   /** Limits the connections of its next pages. */
   script?: string;
 }
@@ -52,6 +63,8 @@ export class OwnPages {
   private readonly allowed = new Set<string>();
   /** What was asked for by each request that may still lead on. */
   private readonly opening = new Map<string, string>();
+  /** The pages in frames, by the ids of these. */
+  private readonly framed = new Map<string, string>();
   /** By their ids. */
   private readonly watched = new Map<string, Watched>();
   private readonly browsers = new Set<Browser>();
@@ -82,10 +95,11 @@ export class OwnPages {
   private async watchTab(tab: Page, page: string): Promise<void> {
     const browser = tab.browser();
     const session = await tab.createCDPSession();
-    const { frameTree } = await session.send('Page.getFrameTree');
-    if (this.watched.has(frameTree.frame.id)) return session.detach();
+    const { targetInfo } = await session.send('Target.getTargetInfo');
+    const id = targetInfo.targetId;
+    if (this.watched.has(id)) return session.detach();
     await this.watchOpened(browser);
-    await this.start({ browser, session, id: frameTree.frame.id, page });
+    await this.start({ browser, session, id, page, partner: openerOf(targetInfo) });
   }
 
   /**
@@ -95,23 +109,73 @@ export class OwnPages {
   leave(): WatchedTab[] {
     this.isLeft = true;
     this.heldBack.clear();
-    const tabs = [...this.watched.values()];
-    const left = tabs.filter(({ page }) => isOwn(page));
+    const tabs = this.all.filter(({ tab }) => !tab);
+    const left = tabs.filter((tab) => isOwn(tab.page) || this.hasOwnPartner(tab));
     for (const tab of left) {
-      const end = () => this.end(tab);
-      leftTabs.set(tab.id, { tab, end });
-      awaitFirstUse(tab, end).catch(end);
+      leftTabs.set(tab.id, { tab, end: () => this.end(tab) });
+      this.awaitUser(tab);
+      // Otherwise, Puppeteer would go on attaching to all tabs, and new ones would wait for that.
+      const nothing = { autoAttach: false, waitForDebuggerOnStart: false, flatten: true };
+      tab.session
+        .connection()
+        ?.send('Target.setAutoAttach', nothing)
+        .catch(() => {});
     }
-    for (const other of tabs.filter((tab) => !left.includes(tab))) void this.end(other);
+    for (const { session, tab, id } of this.all) {
+      const one = left.find((other) => other.id === (tab?.id ?? id));
+      if (one) this.awaitTouch(session, one);
+      else session.detach().catch(() => {});
+    }
     return left;
   }
 
-  private async end({ browser, session, id }: Watched): Promise<void> {
-    if (!this.watched.delete(id)) return;
-    leftTabs.delete(id);
-    await session.detach().catch(() => {});
-    const isNeeded = [...leftTabs.values()].some(({ tab }) => tab.browser === browser);
-    if (!isNeeded) await browser.disconnect();
+  private get all(): Watched[] {
+    return [...this.watched.values()];
+  }
+
+  /** Ends the watch over a tab when the user goes on there, and when it has gone. */
+  private awaitUser(tab: Watched): void {
+    const { browser, session } = tab;
+    const end = () => void this.end(tab);
+    browser.once('disconnected', end);
+    session.connection()?.on('sessiondetached', (gone) => gone === session && end());
+    session.on('Page.frameStartedNavigating', (begun) => {
+      if (begun.frameId === tab.id) tab.isMoved = this.isByUser(tab, begun);
+    });
+  }
+
+  /** Whether the user has sent the tab elsewhere, or loads it again, by the browser's own buttons and fields. */
+  private isByUser(
+    tab: Watched,
+    { url, navigationType }: Protocol.Page.FrameStartedNavigatingEvent,
+  ): boolean {
+    if (tab.wanted.has(withoutFragment(url)) || this.hasOwnPartner(tab)) return false;
+    // Pages can go back, too, and nobody is told.
+    const isReload = navigationType === 'reload' || navigationType === 'reloadBypassingCache';
+    return navigationType === 'differentDocument' || (isReload && !tab.hasFailed);
+  }
+
+  /** The user may use only a frame of the tab. */
+  private awaitTouch(session: CDPSession, tab: Watched): void {
+    // The page may be busy for ever.
+    awaitFirstUse(session, () => void this.end(tab)).catch(() => {});
+  }
+
+  private async end(tab: Watched): Promise<void> {
+    // Another task may have left it since.
+    if (leftTabs.get(tab.id)?.tab !== tab) return;
+    leftTabs.delete(tab.id);
+    // What it opens from now on, the user wants.
+    this.watched.delete(tab.id);
+    await tab.session.detach().catch(() => {});
+    const isNeeded = [...leftTabs.values()].some((left) => left.tab.browser === tab.browser);
+    if (!isNeeded) await tab.browser.disconnect();
+  }
+
+  /** Whether a page of this computer can send the page messages, or send it elsewhere. */
+  private hasOwnPartner({ id, partner = '' }: Watched): boolean {
+    const partners = this.all.filter((one) => one.partner === id || one.id === partner);
+    return partners.some(({ page }) => isOwn(page));
   }
 
   /** Tabs that pages open are watched before they load anything. */
@@ -119,17 +183,19 @@ export class OwnPages {
     if (this.browsers.has(browser)) return;
     const session = await browser.target().createCDPSession();
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
-      const { targetId, openerId = '' } = targetInfo;
+      const { targetId: id, openerId = '' } = targetInfo;
       const tab = session.connection()?.session(sessionId);
       if (!tab) return;
       const opener = this.watched.get(openerId);
-      const isOpened = opener && !this.watched.has(targetId);
+      const isOpened = opener && !this.watched.has(id);
       if (isOpened) {
         // The tab only answers when it goes on.
         const { page } = opener;
-        this.start({ browser, session: tab, id: targetId, page }).catch(() => {});
+        this.start({ browser, session: tab, id, page, partner: openerOf(targetInfo) }).catch(
+          () => {},
+        );
         // Nobody has asked for it.
-        if (this.isLeft) session.send('Target.closeTarget', { targetId }).catch(() => {});
+        if (this.isLeft) session.send('Target.closeTarget', { targetId: id }).catch(() => {});
       }
       const goingOn = tab.send('Runtime.runIfWaitingForDebugger');
       const leave = () => session.send('Target.detachFromTarget', { sessionId });
@@ -154,13 +220,24 @@ export class OwnPages {
     this.browsers.add(browser);
   }
 
-  private async start(watched: Watched): Promise<void> {
+  private async start(about: Omit<Watched, 'wanted'>): Promise<void> {
+    const watched: Watched = { ...about, wanted: new Set() };
     const { session, id, page } = watched;
     this.watched.set(id, watched);
+    session.connection()?.on('sessiondetached', (gone) => {
+      if (gone === session) this.watched.delete(id);
+    });
     session.on('Fetch.requestPaused', (paused) => {
       // The tab may have been closed, or is somewhere else by now.
       this.decide(watched, paused).catch(() => {});
     });
+    session.on('Page.frameRequestedNavigation', ({ frameId, url }) => {
+      if (frameId === id) watched.wanted.add(withoutFragment(url));
+    });
+    session.on('Page.frameNavigated', ({ frame }) => {
+      if (frame.id === id) watched.hasFailed = frame.unreachableUrl !== undefined;
+    });
+    session.on('Target.attachedToTarget', (frame) => this.watchFrame(watched, frame));
     // The browser tells about sockets only in this way.
     session.on('Audits.issueAdded', ({ issue }) => {
       const { blockedURL = '' } = issue.details.contentSecurityPolicyIssueDetails ?? {};
@@ -176,12 +253,35 @@ export class OwnPages {
         session.send('Network.setBypassServiceWorker', { bypass: true }),
         session.send('Page.enable'),
         session.send('Audits.enable'),
+        session.send('Target.setAutoAttach', {
+          autoAttach: true,
+          waitForDebuggerOnStart: true,
+          flatten: true,
+          filter: [{ type: 'iframe' }],
+        }),
         this.limitConnections(watched),
       ]);
     } catch (error) {
       this.watched.delete(id);
       throw error;
     }
+  }
+
+  /** The tab isn't told what a frame loads that has a process of its own. */
+  private watchFrame(
+    around: Watched,
+    { sessionId, targetInfo }: Protocol.Target.AttachedToTargetEvent,
+  ): void {
+    const { browser, tab = around } = around;
+    const session = around.session.connection()?.session(sessionId);
+    if (!session) return;
+    const id = targetInfo.targetId;
+    // Those without an address belong to the page around them.
+    const page = this.framed.get(id) ?? around.page;
+    const frame = { browser, session, id, page, tab, partner: around.id };
+    this.start(frame).catch(() => {});
+    if (this.isLeft) this.awaitTouch(session, tab);
+    session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
   }
 
   /** Call this before the agent opens an address that it may open. */
@@ -219,28 +319,45 @@ export class OwnPages {
 
   private async decide(watched: Watched, paused: Paused, session = watched.session): Promise<void> {
     const { requestId, request, responseStatusCode: status, responseErrorReason } = paused;
+    const isDocument = paused.resourceType === 'Document';
+    const isRedirect = status !== undefined && status >= 300 && status < 400;
+    if (watched.isMoved && isDocument && paused.frameId === watched.id) {
+      // The page that the user leaves is watched to its end.
+      if (status && !isRedirect) return this.end(watched);
+      return session.send('Fetch.continueRequest', { requestId });
+    }
     if (status === undefined && !responseErrorReason) {
-      const from = this.opening.get(paused.redirectedRequestId ?? '') ?? watched.page;
-      if (isFarFrame(watched, paused)) {
+      const partner = isDocument ? this.partnerOf(watched, paused) : undefined;
+      const from =
+        this.opening.get(paused.redirectedRequestId ?? '') ?? wantedBy(watched, request, partner);
+      const isFrame = paused.frameId !== watched.id || watched.tab !== undefined;
+      if (isFrame && partner && !isOwn(partner) && isOwn(request.url)) {
         this.note(`The frame ${request.url} was left out. Open it by itself if you need it.`);
         return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
       }
-      if (paused.resourceType === 'Document') this.opening.set(requestId, request.url);
-      if (this.mayLoad(request.url, from))
+      if (isDocument) this.opening.set(requestId, request.url);
+      if (this.mayLoad(request.url, from, partner !== undefined))
         return session.send('Fetch.continueRequest', { requestId });
       this.holdBack(request.url, from);
       return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
     }
-    const isRedirect = status !== undefined && status >= 300 && status < 400;
     if (!isRedirect) this.opening.delete(requestId);
     if (!status || isRedirect) return session.send('Fetch.continueRequest', { requestId });
-    if (paused.resourceType !== 'Document') {
+    if (!isDocument) {
       if (isOwn(request.url)) return this.restrictWorker(session, paused, status);
     } else if (paused.frameId === watched.id) {
       watched.page = request.url;
       await watched.session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
+    } else {
+      this.framed.set(paused.frameId, request.url);
     }
     await session.send('Fetch.continueRequest', { requestId });
+  }
+
+  /** Returns the page with which the requested one could exchange messages, if any. */
+  private partnerOf(watched: Watched, { frameId }: Paused): string | undefined {
+    if (frameId !== watched.id) return watched.page;
+    return this.watched.get(watched.partner ?? '')?.page;
   }
 
   /** This can't be done any more when the page comes. */
@@ -278,11 +395,15 @@ export class OwnPages {
     return sites.flatMap((site) => schemes.map((scheme) => `${scheme}//${site}`)).join(' ');
   }
 
-  private mayLoad(address: string, from: string): boolean {
+  /** `isPartner` means that the page could tell the other one more than stands in the address. */
+  private mayLoad(address: string, from: string, isPartner: boolean): boolean {
     if (!/^https?:/.test(address) || address === this.expected) return true;
     if (!isOwn(from) || isOnThisComputer(address)) return true;
-    const approval = approvalToOpen(address, this.guard.words);
-    return !approval || this.guard.permissions.isFree(approval);
+    const { permissions, words } = this.guard;
+    const approval = isPartner
+      ? approvalToLoad(from, [address], words)
+      : approvalToOpen(address, words);
+    return !approval || permissions.isFree(approval);
   }
 }
 
@@ -290,59 +411,20 @@ function isOwn(page: string): boolean {
   return /^https?:/.test(page) && isOnThisComputer(page);
 }
 
-/**
- * Whether a frame would show a page of this computer under another name than the page around it. It would get a
- * process of its own, and the tab isn't told what is loaded there.
- */
-function isFarFrame({ id, page }: Watched, paused: Paused): boolean {
-  const { frameId, resourceType, request } = paused;
-  if (frameId === id || resourceType !== 'Document' || !isOwn(request.url)) return false;
-  return siteOf(request.url) !== siteOf(page);
+/** Returns the page that wants the request. A partner can send another page elsewhere, but can't read it. */
+function wantedBy({ page, wanted }: Watched, { url }: Protocol.Network.Request, partner = page) {
+  return isOwn(page) || wanted.has(url) ? page : partner;
 }
 
-/** Returns what decides about processes: the port doesn't. */
-function siteOf(address: string): string {
-  const { protocol, hostname } = new URL(address);
-  return `${protocol}//${hostname}`;
+/** Returns the id of the tab that has opened this one, if they can still reach each other. */
+function openerOf({ openerId, canAccessOpener }: Protocol.Target.TargetInfo): string | undefined {
+  return canAccessOpener ? openerId : undefined;
+}
+
+function withoutFragment(address: string): string {
+  return address.replace(/#.*/, '');
 }
 
 function patternsFor(page: string): Protocol.Fetch.RequestPattern[] {
   return isOwn(page) ? EVERYTHING : DOCUMENTS;
-}
-
-/** Runs in the page, before its own scripts. */
-function limitPage(policy: string, policyAtEnd: string, own: string[]): void {
-  // Pages without an address of their own belong to the one that opened them, or that is around them.
-  const site = [location.origin, origin, ...location.ancestorOrigins].find((one) =>
-    /^https?:/.test(one),
-  );
-  const hostname = site ? new URL(site).hostname : 'localhost';
-  if (!/(^|\.)localhost$|^127\.|^0\.0\.0\.0$/.test(hostname) && !own.includes(hostname)) return;
-  // The browser tells nobody about these connections.
-  const untold = ['RTCPeerConnection', 'webkitRTCPeerConnection', 'WebTransport', 'fetchLater'];
-  for (const name of untold) {
-    Reflect.deleteProperty(globalThis, name);
-  }
-  // Nor about what service workers load, which the page could ask them for. The user's own tabs keep theirs.
-  Reflect.deleteProperty(Navigator.prototype, 'serviceWorker');
-  function limit(content: string): boolean {
-    const root = document.documentElement;
-    if (!root) return false;
-    const head = document.createElement('head');
-    const meta = document.createElement('meta');
-    meta.httpEquiv = 'Content-Security-Policy';
-    meta.content = content;
-    head.append(meta);
-    root.append(head);
-    // It holds on without them.
-    head.remove();
-    return true;
-  }
-  // Nor about the last words of a page that is left or closed.
-  addEventListener('pagehide', () => limit(policyAtEnd), { capture: true });
-  if (limit(policy)) return;
-  const observer = new MutationObserver(() => {
-    if (limit(policy)) observer.disconnect();
-  });
-  observer.observe(document, { childList: true });
 }
