@@ -278,7 +278,7 @@ test('a page changes nothing and learns nothing unless the user is asked', async
     'Click "Make public" on {host}?',
     'Click "Delete" on {host}?',
     'Click "Total" on {host}?',
-    'Click "Order" on {host}?\n\nName: Ann\nNews: ✓\nKind: Green\nMilk?: Yes',
+    'Click "Order" on {host}?\n\nName: Ann\nNews: ✓\nKind: Green\nMilk?: Yes\nTotal',
   ]);
   expect(posted).toEqual([]);
 });
@@ -322,7 +322,8 @@ test.each(['request_approval', 'auto_reviewer', 'full_access'] as const)(
     const question = 'Type what you said for bank.example into "Name" on {host}?\n';
     const toSend = profile === 'full_access' ? '' : 'Fill in and send "Name" on {host}?\n';
     // The key that sends it also sends the rest of the form.
-    const sent = profile === 'full_access' ? '' : '\n\nName: lemon5\nKind: Black\nMilk?: Yes';
+    const sent =
+      profile === 'full_access' ? '' : '\n\nName: lemon5\nKind: Black\nMilk?: Yes\nTotal';
     const toOpen = 'Open an address on {host} that contains what you said for bank.example?\n\n';
     expect(asked.slice(profile === 'full_access' ? 0 : 1)).toEqual([
       `${question}\nlemon5`,

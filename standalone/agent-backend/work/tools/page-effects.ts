@@ -96,7 +96,7 @@ function readForm(node: Element, role: string) {
   const filled = fields.filter(({ type, value, checked }) =>
     /^(checkbox|radio)$/.test(type)
       ? checked
-      : value && !/^(hidden|output|submit|button|reset)$/.test(type),
+      : value && !/^(hidden|submit|button|reset)$/.test(type),
   );
   const describe = (field: HTMLInputElement) => {
     const { labels, name: key, type, value, textContent } = field;
@@ -109,8 +109,10 @@ function readForm(node: Element, role: string) {
       return `${legend || group?.getAttribute('aria-label') || key}: ${label}`;
     }
     const { selectedOptions } = field as unknown as HTMLSelectElement;
-    const shown = selectedOptions ? [...selectedOptions].map(({ text }) => text).join(', ') : value;
-    return `${label}: ${type === 'password' ? '••••' : shown}`;
+    const given = selectedOptions ? [...selectedOptions].map(({ text }) => text).join(', ') : value;
+    const shown = type === 'password' ? '••••' : given;
+    // Such as a seat or a sum that the page shows between the fields.
+    return label ? `${label}: ${shown}` : shown;
   };
   // Elsewhere, switches are settings.
   const takesText = fields.some(({ type }) => /^(text|textarea|email|tel|url|number)$/.test(type));
