@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { removeDamagedCopies } from '#disk/damaged-copy.ts';
 import type { Entry } from './entry.ts';
+import { forgetAnswers } from './users-answers.ts';
 import { WorkLog } from './work-log.ts';
 
 /** What the agents of a session remember. */
@@ -24,6 +25,7 @@ export function forgetTask(task: string, { log: file, results, workLogs }: Sessi
     // came before; but one that is to be resumed needs what it has done.
     const isUnclear = left.some((entry) => 'summary' in entry) && workLogs.length === 0;
     lead.entries = isUnclear ? [] : left;
+    forgetAnswers(log, task);
     log.compact();
     log.close();
     removeDamagedCopies(file);

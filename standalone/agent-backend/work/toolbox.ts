@@ -40,6 +40,7 @@ import { skillTools } from './tools/skills.ts';
 import { type Approval, changeTools, createTool, inOne, type Tool } from './tools/tool.ts';
 import { UserWords } from './tools/user-words.ts';
 import { searchTools } from './tools/web-search.ts';
+import { answersIn, keepAnswer } from './users-answers.ts';
 import type { WorkLog } from './work-log.ts';
 import type { Workplace } from './workplace.ts';
 
@@ -82,6 +83,7 @@ export class Toolbox {
     this.longTexts = new LongTexts(place.resultsOf(run.request), profile.secrets);
     const messages = place.messagesOf(run.request).map(({ question }) => question);
     this.user = new UserWords(messages.map((message) => splitTriggerContext(message).own));
+    for (const answer of answersIn(parts.sessionLog)) this.user.add(answer);
     this.words = new OutsideWords(this.user, place.internetOf(run.request));
     this.words.hear(splitTriggerContext(run.request.question).context);
     this.browsers = new Browsers(run.request, poolBrowsers);
@@ -372,7 +374,10 @@ export class Toolbox {
           question,
         });
         if (!reply) return 'The user gave no answer.';
-        this.user.add({ text: reply, question });
+        const { run, sessionLog } = this.parts;
+        const answer = { text: reply, question, task: run.id };
+        this.user.add(answer);
+        keepAnswer(sessionLog, answer);
         this.parts.permissions.forgetRefusals();
         this.parts.hear(asker, question, reply);
         return reply;
