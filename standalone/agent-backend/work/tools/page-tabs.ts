@@ -203,6 +203,8 @@ export class PageTabs {
       this.openedTabs.watch(tab).catch(() => {}),
       this.downloads.watch(tab).catch(() => {}),
       this.ownPages.watch(tab).catch(() => this.closeUnwatched(tab)),
+      // In the user's own browser, they and other agents use tabs, too. Clicks in those behind would never end.
+      !this.user.browsers.isView(tab) && tab.emulateFocusedPage(true).catch(() => {}),
     ]);
   }
 

@@ -304,6 +304,14 @@ test('a page in a new tab is read, also if it comes late, and what was filled in
   expect(await use('click', { ref: refOf(again, 'Agree') })).toContain('"Name" = "Ann"');
 });
 
+test('an agent can click while the user is in another tab of the same browser', async () => {
+  const use = openAgent();
+  const shop = await use('open_page', { url: `${address}/shop` });
+  const other = await browser.newPage();
+  expect(await use('click', { ref: refOf(shop, 'Choose') })).toContain('Title: Order 7');
+  await other.close();
+});
+
 test("the session's next task goes on in the tab that was used last, and knows if it is gone", async () => {
   const file = join(results, randomUUID());
   const nextTask = () => openAgent(undefined, new WorkLog(file));
