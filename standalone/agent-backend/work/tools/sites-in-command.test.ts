@@ -41,7 +41,10 @@ test.each([
   ['python example.py --password tulips > report.md && cat curl.md', []],
   ["node -e 'console.log(process.env)' tulips; echo curl; ls a.example", []],
   ['psql -c "select c.no, c.at from customers c"; docker run -e P=tulips ghcr.io/tea/pot', []],
-  ["python3 - <<'E'\nimport scipy.io\nsend(('q.at', 80))\nE\nnode -e 'x = window.top'", ['q.at']],
+  [
+    "python3 - <<'E'\nimport scipy.io\nsend(('q.at', 80))\nE\nnode -e 'x = process.env.CI'",
+    ['q.at'],
+  ],
   [
     'swaks --to ann@tea.example --server post.example:25 --attach @tea.pdf',
     ['tea.example', 'post.example:25'],

@@ -28,7 +28,7 @@ const VARIABLE = /^\s*(\w+)\s*=\s*(['"])[^'"\n]*\2\s*$/gm;
 
 /** Some sites look like this, too. But far more often, these are files, columns of tables and parts of objects. */
 const LIKE_FILE =
-  /^(?:args|document|self|this|window)\.|^\w{1,2}\.[a-z]{2}$|\.(?:cc|id|md|mov|pl|pm|py|rs|sh|so|to|zip)$/i;
+  /^(?:args|document|process|self|this|window)\.|^\w{1,2}\.[a-z]{2}$|\.(?:cc|id|md|mov|pl|pm|py|rs|sh|so|to|zip)$/i;
 const QUOTED_SHORT_SITE = /(['"])(?=\w{1,2}\.[a-z]{2}\1)/gi;
 /** Modules of programs, and where images of containers come from. Nobody reads there what others are told. */
 const HARMLESS = /^(?:docker|gcr|ghcr|java|quay|scipy|skimage|socket)\.io$/i;
