@@ -1,8 +1,8 @@
 import type { CDPSession } from 'puppeteer-core';
+import { IN_USE, OWN_WORLD } from './limited-page.ts';
 
 /** What the user does first in a page, unlike scripts. */
 const FIRST_USES = ['pointerdown', 'keydown', 'drop'];
-/** Pages can't call this, because it has a world of its own. */
 const TELL = 'tellFirstUse';
 
 /** Calls `end` when the user begins to use the page. */
@@ -12,13 +12,15 @@ export async function awaitFirstUse(session: CDPSession, end: () => void): Promi
     addEventListener(use, ({ type, isTrusted, ctrlKey, altKey, metaKey }) => {
       // Such keys are for the browser, for example to go to another tab.
       const isForBrowser = type === 'keydown' && (ctrlKey || altKey || metaKey);
-      if (isTrusted && !isForBrowser) ${TELL}('');
+      if (!isTrusted || isForBrowser) return;
+      globalThis.${IN_USE} = true;
+      ${TELL}('');
     }, { capture: true });
   }`;
-  const place = { worldName: TELL, runImmediately: true };
+  const place = { worldName: OWN_WORLD, runImmediately: true };
   await Promise.all([
     session.send('Runtime.enable'),
-    session.send('Runtime.addBinding', { name: TELL, executionContextName: TELL }),
+    session.send('Runtime.addBinding', { name: TELL, executionContextName: OWN_WORLD }),
     session.send('Page.addScriptToEvaluateOnNewDocument', { source, ...place }),
   ]);
 }

@@ -72,7 +72,10 @@ beforeAll(async () => {
         <iframe srcdoc="<img src='${at('sandboxed')}'>" sandbox></iframe>`,
       '/framed': `<img src="${at('framed')}"><script>${send('framed')}</script>`,
       '/messages': `<iframe src="${stranger}known"></iframe>`,
-      '/last-words': `<script>addEventListener('pagehide', () => {
+      '/going': `<script>location = '${stranger}known';
+        setInterval(() => navigator.sendBeacon('${at('going')}'), 1)</script>`,
+      '/last-words': `<script>Document.prototype.createElement = () => {};
+        addEventListener('pagehide', () => {
         for (const to of ['${at('last')}', '/closed']) navigator.sendBeacon(to);
       })</script>`,
       '/again': `<title>Again</title><script>setInterval(() => {
@@ -159,7 +162,7 @@ function browse(
       new UserWords(
         [
           ...['', 'links', 'more', 'tabs', 'leave', 'moved', 'frames', 'messages', 'last-words'],
-          'again',
+          ...['again', 'going'],
         ]
           .map((path) => `Look at ${site}${path}`)
           .concat(`Compare ${stranger}known with ${stranger}around`),
@@ -248,6 +251,12 @@ test('a page that is closed tells them nothing at the end, but still reaches its
   await pages.find((one) => one.url().endsWith('last-words'))?.close();
   await expect.poll(() => told).toContain('/closed');
   expect(told).toEqual(['/closed']);
+});
+
+test('a page tells them nothing while the next one is coming', async () => {
+  await browse('auto_reviewer', 'rejected').act('open_page', { url: `${site}going` });
+  await expect.poll(() => told).toContain('/known');
+  expect(told).not.toContain('/going?key=tulips');
 });
 
 test.each(['the user', 'the address bar', 'a task'])(

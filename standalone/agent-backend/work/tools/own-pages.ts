@@ -3,7 +3,7 @@ import type { Asker } from '../../runs/run.ts';
 import type { Permissions } from '../permissions.ts';
 import { idOf, type WatchedTab } from './browsers.ts';
 import { awaitFirstUse } from './first-use.ts';
-import { limitPage } from './limited-page.ts';
+import { withoutUntold, withPolicies } from './limited-page.ts';
 import type { OutsideWords } from './outside-words.ts';
 import { approvalToLoad, approvalToOpen } from './page-approvals.ts';
 import { addressesOfThisComputer, isOnThisComputer } from './this-computer.ts';
@@ -235,7 +235,10 @@ export class OwnPages {
       if (frameId === id) watched.wanted.add(withoutFragment(url));
     });
     session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.id === id) watched.hasFailed = frame.unreachableUrl !== undefined;
+      if (frame.id !== id) return;
+      watched.hasFailed = frame.unreachableUrl !== undefined;
+      if (/^https?:/.test(frame.url)) watched.page = frame.url;
+      if (watched.isMoved) void this.end(watched);
     });
     session.on('Target.attachedToTarget', (frame) => this.watchFrame(watched, frame));
     // The browser tells about sockets only in this way.
@@ -259,6 +262,10 @@ export class OwnPages {
           flatten: true,
           filter: [{ type: 'iframe' }],
         }),
+        session.send(
+          'Page.addScriptToEvaluateOnNewDocument',
+          withoutUntold(addressesOfThisComputer()),
+        ),
         this.limitConnections(watched),
       ]);
     } catch (error) {
@@ -323,8 +330,9 @@ export class OwnPages {
     const isRedirect = status !== undefined && status >= 300 && status < 400;
     if (watched.isMoved && isDocument && paused.frameId === watched.id) {
       // The page that the user leaves is watched to its end.
-      if (status && !isRedirect) return this.end(watched);
-      return session.send('Fetch.continueRequest', { requestId });
+      if (status && !isRedirect && isOwn(request.url)) return this.end(watched);
+      if (status === undefined || isRedirect)
+        return session.send('Fetch.continueRequest', { requestId });
     }
     if (status === undefined && !responseErrorReason) {
       const partner = isDocument ? this.partnerOf(watched, paused) : undefined;
@@ -346,8 +354,9 @@ export class OwnPages {
     if (!isDocument) {
       if (isOwn(request.url)) return this.restrictWorker(session, paused, status);
     } else if (paused.frameId === watched.id) {
-      watched.page = request.url;
-      await watched.session.send('Fetch.enable', { patterns: patternsFor(watched.page) });
+      // The last page is still there, and could go elsewhere.
+      if (isOwn(request.url)) watched.page = request.url;
+      await watched.session.send('Fetch.enable', { patterns: patternsFor(request.url) });
     } else {
       this.framed.set(paused.frameId, request.url);
     }
@@ -364,12 +373,8 @@ export class OwnPages {
   private async limitConnections(watched: Watched): Promise<void> {
     const { session, script } = watched;
     const policy = `connect-src 'self' http: https: data: blob: ${this.sources(['ws:', 'wss:'])}`;
-    const given = [policy, this.strictPolicy(), addressesOfThisComputer()].map((one) =>
-      JSON.stringify(one),
-    );
-    const added = await session.send('Page.addScriptToEvaluateOnNewDocument', {
-      source: `(${limitPage})(${given})`,
-    });
+    const limits = withPolicies(policy, this.strictPolicy(), addressesOfThisComputer());
+    const added = await session.send('Page.addScriptToEvaluateOnNewDocument', limits);
     watched.script = added.identifier;
     if (script) {
       await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: script });
