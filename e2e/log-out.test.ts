@@ -10,7 +10,6 @@ async function beginLongCommand(page: Page): Promise<void> {
   const session = new Session(page);
   await session.begin();
   await session.say('Run `sleep 300`');
-  await session.approve();
   await session.expectAtWork();
 }
 
