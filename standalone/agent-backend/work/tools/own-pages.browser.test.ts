@@ -259,7 +259,7 @@ test('a page tells them nothing while the next one is coming', async () => {
   expect(told).not.toContain('/going?key=tulips');
 });
 
-test.each(['the user', 'the address bar', 'a task'])(
+test.each(['the user', 'a task'])(
   'a page that a task has left open tells them nothing before %s goes on there',
   async (next) => {
     const facts = new Map();
@@ -274,14 +274,21 @@ test.each(['the user', 'the address bar', 'a task'])(
     if (next === 'a task') await browse('full_access', 'rejected', facts).act('read_page', {});
     else {
       const pages = await browser.pages();
-      const left = pages.find((one) => one.url().endsWith('again'));
-      if (next === 'the user') await left?.mouse.click(10, 10);
-      else await left?.goto(`${stranger}typed`);
+      await pages.find((one) => one.url().endsWith('again'))?.mouse.click(10, 10);
     }
-    const wanted = next === 'the address bar' ? '/typed' : '/away?key=tulips';
-    await expect.poll(() => told).toContain(wanted);
+    await expect.poll(() => told).toContain('/away?key=tulips');
   },
 );
+
+test('the user can go elsewhere from such a page by the address bar, and it tells them nothing', async () => {
+  await browse('auto_reviewer', 'rejected').act('open_page', { url: `${site}last-words` });
+  await leaveAll();
+  const pages = await browser.pages();
+  await pages.find((one) => one.url().endsWith('last-words'))?.goto(`${stranger}typed`);
+  await expect.poll(() => told).toContain('/closed');
+  expect(told).toContain('/typed');
+  expect(told).not.toContain('/last?key=tulips');
+});
 
 test('no page is opened if the browser does not tell what it loads', async () => {
   vi.spyOn(OwnPages.prototype, 'watch').mockRejectedValueOnce(new Error('Not supported'));
