@@ -255,7 +255,7 @@ export const texts: Translation = {
     'Un sì per l’attività vale solo per questo comando, anche se gli agenti modificano i file che esegue.',
   'A yes for the task covers only this file.': 'Un sì per l’attività vale solo per questo file.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
-    'Altri programmi possono eseguire questo file da soli o seguire ciò che contiene. Un sì per l’attività vale solo per questo file.',
+    'Altri programmi possono eseguire automaticamente questo file o seguire ciò che contiene. Un sì per l’attività vale solo per questo file.',
   'Let the page on {place} load something from {sites}?':
     'Consentire alla pagina su {place} di caricare contenuti da {sites}?',
   'A yes for the task covers the whole program of the connector {name}.':

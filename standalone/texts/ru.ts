@@ -247,7 +247,7 @@ export const texts: Translation = {
   'A yes for the task covers only this file.':
     'Разрешение для этого запуска касается только этого файла.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
-    'Другие программы могут сами выполнить этот файл или следовать тому, что в нём написано. Разрешение для этого запуска касается только этого файла.',
+    'Другие программы могут сами запускать этот файл или выполнять то, что в нём написано. Разрешение для этого запуска касается только этого файла.',
   'Let the page on {place} load something from {sites}?':
     'Разрешить странице на {place} загружать данные с {sites}?',
   'A yes for the task covers the whole program of the connector {name}.':
