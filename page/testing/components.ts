@@ -3,6 +3,18 @@ import { createRoot } from 'react-dom/client';
 import { onTestFinished, vi } from 'vitest';
 import { settle } from './services.ts';
 
+/** Does what the browser does when the user types. */
+export function writeInto(
+  field: HTMLInputElement | HTMLTextAreaElement | null,
+  text: string,
+  inputType = 'insertText',
+): void {
+  // React ignores values that are set on the element itself.
+  const { set } = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value') ?? {};
+  set?.call(field, text);
+  field?.dispatchEvent(new InputEvent('input', { bubbles: true, inputType }));
+}
+
 /** Shows components in jsdom until the test ends. */
 export function showComponents() {
   vi.stubGlobal('IS_REACT_ACT_ENVIRONMENT', true);
@@ -36,12 +48,6 @@ export function showComponents() {
         [...document.querySelectorAll('button')].find((one) => one.textContent === text)?.click(),
       ),
     type: (field: HTMLInputElement | HTMLTextAreaElement | null, text: string) =>
-      run(() => {
-        // React ignores values that are set on the element itself.
-        const { set } =
-          Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field), 'value') ?? {};
-        set?.call(field, text);
-        field?.dispatchEvent(new Event('input', { bubbles: true }));
-      }),
+      run(() => writeInto(field, text)),
   };
 }

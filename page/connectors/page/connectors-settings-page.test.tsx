@@ -7,6 +7,7 @@ import { authStore } from '#page/foundation/account/auth-store.ts';
 import { queryClient } from '#page/foundation/query-client.ts';
 import '#page/foundation/texts/translation.ts';
 import { serverCapabilitiesStore } from '#page/run-engine/models/index.ts';
+import { writeInto } from '#page/testing/components.ts';
 import { heldAnswer, settle, startServices } from '#page/testing/services.ts';
 import ConnectorsSettingsPage from './connectors-settings-page.tsx';
 
@@ -91,9 +92,7 @@ test('a page with a half-written server asks before it is left', async () => {
   });
   const asks = () => !window.dispatchEvent(new Event('beforeunload', { cancelable: true }));
   expect(asks()).toBe(false);
-  // React notices only what its own code hasn't set.
-  Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')?.set?.call(field, 'https:');
-  field.dispatchEvent(new Event('input', { bubbles: true }));
+  writeInto(field, 'https:');
   await vi.waitFor(() => expect(asks()).toBe(true));
   root.unmount();
   await vi.waitFor(() => expect(asks()).toBe(false));

@@ -10,6 +10,7 @@ import {
 } from '#page/foundation/tabs/page-tab-store.ts';
 import type { BrowserTab } from '#page/foundation/tabs/preview-tabs.ts';
 import { previewViews } from '#page/foundation/tabs/preview-views.ts';
+import { writeInto } from '#page/testing/components.ts';
 import { BrowserPreviewTab } from './browser-preview-tab.tsx';
 
 const openExternal = vi.fn(async () => ({ success: false, error: 'No browser' }));
@@ -61,9 +62,7 @@ function show(host: Host): Promise<void> {
 async function type(text: string): Promise<void> {
   await act(async () => {
     field().focus();
-    const { set } = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value') ?? {};
-    set?.call(field(), text);
-    field().dispatchEvent(new Event('input', { bubbles: true }));
+    writeInto(field(), text);
   });
 }
 

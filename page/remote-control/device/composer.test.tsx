@@ -1,7 +1,7 @@
 // @vitest-environment jsdom
 import { expect, test, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
-import { showComponents } from '#page/testing/components.ts';
+import { showComponents, writeInto } from '#page/testing/components.ts';
 import { journalOf } from '#page/testing/journal.ts';
 import { heldAnswer } from '#page/testing/services.ts';
 import { Composer } from './composer.tsx';
@@ -51,14 +51,7 @@ async function openComposer(id = String(Math.random())) {
     giveBack: () =>
       run(() => store.setState({ commands: [{ type: 'human_reply', status: 'rejected' }] })),
     write: (text: string) => type(field(), text),
-    bringBack: (text: string, inputType: string) =>
-      run(() => {
-        const { set } =
-          Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value') ?? {};
-        set?.call(field(), text);
-        const event = { bubbles: true, inputType };
-        field()?.dispatchEvent(new InputEvent('input', event));
-      }),
+    bringBack: (text: string, inputType: string) => run(() => writeInto(field(), text, inputType)),
     written: () => field()?.value,
     compose: (state: 'start' | 'end') =>
       run(() => field()?.dispatchEvent(new Event(`composition${state}`, { bubbles: true }))),
