@@ -205,6 +205,7 @@ function readCalendar(one: Element, name: string) {
   }
   function monthOf(table: Element): string {
     const YEAR = /(19|20)\d\d/;
+    const months = namesOfMonths();
     let part = table.parentElement;
     for (let level = 0; part && level < 5; level++, part = part.parentElement) {
       const texts = textsBefore(table, part);
@@ -213,24 +214,25 @@ function readCalendar(one: Element, name: string) {
       if (/\p{L}.*\d{4}|\d{4}.+\d/u.test(text)) return text;
       // Some calendars have buttons for both.
       if (text) return [texts[at - 1], text, texts[at + 1]].filter(Boolean).join(' ');
-      const month = texts.findLast((one) => isMonth(one));
+      const month = texts.findLast((one) => months.has(one.toLowerCase()));
       if (month) return month;
     }
     return '';
   }
-  function isMonth(text: string): boolean {
-    const languages = [one.closest('[lang]')?.getAttribute('lang'), 'en'].filter(Boolean);
-    return Array.from({ length: 12 }).some((_, month) => {
-      const day = new Date(2026, month, 15);
-      return languages.some((language) => {
-        try {
-          const name = day.toLocaleDateString(language ?? '', { month: 'long' });
-          return name.toLowerCase() === text.toLowerCase();
-        } catch {
-          return false;
+  /** Returns them in lower case, in the page's language and in English. */
+  function namesOfMonths(): Set<string> {
+    const names = new Set<string>();
+    for (const language of [one.closest('[lang]')?.getAttribute('lang') ?? '', 'en']) {
+      try {
+        const { format } = new Intl.DateTimeFormat(language, { month: 'long' });
+        for (let month = 0; month < 12; month++) {
+          names.add(format(new Date(2026, month, 15)).toLowerCase());
         }
-      });
-    });
+      } catch {
+        // The page names no language, or one that doesn't exist.
+      }
+    }
+    return names;
   }
   // Some calendars only place their days side by side.
   const around = one.closest(TABLES) ?? one.parentElement;
