@@ -5,7 +5,7 @@ import { isInside } from '#disk/inside.ts';
 import { say } from '../../texts/index.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import { mayRun } from './tools/may-run.ts';
-import type { Approval, ApprovalKind } from './tools/tool.ts';
+import { type Approval, type ApprovalKind, partsOf } from './tools/tool.ts';
 
 /** What an agent is told if the user says no. */
 export const REFUSED =
@@ -179,7 +179,7 @@ export class Permissions {
 
   /** Returns what the user hasn't allowed yet, the most important first. */
   private openPartsOf(approval: Approval): Approval[] {
-    return [approval, ...(approval.also ?? [])]
+    return partsOf(approval)
       .filter((part) => !this.passes(part))
       .sort((one, other) => ORDER.indexOf(one.kind) - ORDER.indexOf(other.kind));
   }

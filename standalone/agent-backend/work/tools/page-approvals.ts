@@ -6,7 +6,7 @@ import { isDateOrTime, isToLook, saysThatItActs } from './page-words.ts';
 import { addressesWithin } from './sent-addresses.ts';
 import { shortLine } from './short-line.ts';
 import { isOnThisComputer } from './this-computer.ts';
-import { type Approval, inOne } from './tool.ts';
+import { type Approval, inOne, partsOf } from './tool.ts';
 
 /** These usually only change what the page shows. */
 const HARMLESS = /^(tab|section|combobox|listbox|textbox|searchbox)$/;
@@ -60,10 +60,9 @@ function approvalToTellByAddress(address: string, words: OutsideWords): Approval
  * the task: the page is loaded again after it.
  */
 export function approvalToLoad(page: string, addresses: string[], words: OutsideWords): Approval {
-  const parts = addresses.flatMap((address) => {
-    const approval = approvalToOpen(address, words) ?? approvalToTell(address, address);
-    return [approval, ...(approval.also ?? [])];
-  });
+  const parts = addresses.flatMap((address) =>
+    partsOf(approvalToOpen(address, words) ?? approvalToTell(address, address)),
+  );
   const sites = [...new Set(parts.map(({ target }) => placeOf(target)))].join(', ');
   const question = say('Let the page on {place} load something from {sites}?', {
     place: placeOf(page),

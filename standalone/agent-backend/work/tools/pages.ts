@@ -21,7 +21,7 @@ import { surroundingsOf } from './page-surroundings.ts';
 import { PageTabs } from './page-tabs.ts';
 import { nameToShow } from './page-text.ts';
 import type { SessionPages } from './session-pages.ts';
-import { type Approval, createTool, type Label, type Tool, type ToolUse } from './tool.ts';
+import { type Approval, createTool, type Label, partsOf, type Tool, type ToolUse } from './tool.ts';
 
 const LOADING_LIMIT_MS = 30_000;
 const NO_FILES = "Files can't be given to pages here.";
@@ -223,8 +223,9 @@ export function pageTools(user: PageUser): Record<string, Tool> {
 
 /** Returns all that a question says, without times: some pages count down while the user decides. */
 function lastingWordsOf(approval: Approval | null): string {
-  const parts = approval ? [approval, ...(approval.also ?? [])] : [];
-  const words = parts.map(({ question, details }) => `${question}\n${details}`).join('\n');
+  const words = partsOf(approval)
+    .map(({ question, details }) => `${question}\n${details}`)
+    .join('\n');
   return words.replace(/\d+\s?(?:(?::\d\d)+|[hms]\b|min|se[cgk]|мин|сек|[分秒분초])/gi, '');
 }
 

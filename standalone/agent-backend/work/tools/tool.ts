@@ -67,9 +67,14 @@ export function changesSomething({ kind, also = [] }: Approval): boolean {
   return !/^(tell|misdirect)$/.test(kind) || also.some(changesSomething);
 }
 
+/** Returns the approval of an action, and those of what else it does. */
+export function partsOf(approval: Approval | null | undefined): Approval[] {
+  return approval ? [approval, ...(approval.also ?? [])] : [];
+}
+
 /** Returns a single approval of all that an action does, or null if nothing of it needs one. */
-export function inOne(parts: (Approval | null | undefined)[]): Approval | null {
-  const [first, ...others] = parts.flatMap((part) => (part ? [part, ...(part.also ?? [])] : []));
+export function inOne(approvals: (Approval | null | undefined)[]): Approval | null {
+  const [first, ...others] = approvals.flatMap(partsOf);
   return first ? { ...first, also: others } : null;
 }
 
