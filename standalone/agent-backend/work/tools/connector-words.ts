@@ -62,15 +62,17 @@ function placeOf(word: string, start: string | undefined): string | null {
   return start && /^[^-].*[\\/.]/.test(word) ? resolve(start, word) : null;
 }
 
-/** As in "-v ./server:/app" and "type=bind,source=./server,target=/app". */
+/** As in "-v ./server:/app". */
+const VOLUME = /^(?<source>[^=,]+):(?<target>\/[^:,]*)/;
+/** As in "type=bind,source=./server,target=/app", in any order. */
 const MOUNT =
-  /^(?:.*\b(?:source|src)=)?([^=,]+)(?::|,(?:.*,)?(?:target|destination|dst)=)(\/[^:,]*)/;
+  /^(?=.*\b(?:source|src)=(?<source>[^=,]+))(?=.*\b(?:target|destination|dst)=(?<target>\/[^:,]*))/;
 
 /** Containers know folders of this computer by other names. Returns what would be said without a container. */
 function outsideContainer(words: string[]): string[] {
   if (!words.some((word) => /^(?:docker|podman)$/i.test(nameOf(word)))) return words;
   const mounts = words.flatMap((word) => {
-    const [, source, target] = MOUNT.exec(word) ?? [];
+    const { source, target } = (VOLUME.exec(word) ?? MOUNT.exec(word))?.groups ?? {};
     return source && target ? [{ word, source, target }] : [];
   });
   return words.flatMap((word) => {

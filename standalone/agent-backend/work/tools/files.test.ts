@@ -446,6 +446,11 @@ test.each([
     [],
     ['tool/a.js'],
   ],
+  [
+    { command: 'docker', args: ['run', '--mount', 'type=bind,target=/app,source=$/tool', 'a'] },
+    ['tool/a.js'],
+    ['b.js'],
+  ],
   [{ command: ['node', '$/tool/a.js'] }, [], ['tool/a.js']],
 ])('of the program of %j are %j, but not %j', async (server, parts, others) => {
   folder = join(root, "Ann's tea, milk");
