@@ -42,7 +42,9 @@ const POWERSHELL =
   /^(?!\.\.)(?:[^/]+\/){1,2}(?:windows)?powershell\/(?:(?:[^/]*[_.])?profile\.ps1|modules\/)/;
 /** Git runs its hooks from any folder that its settings name. */
 const HOOK =
-  /^(?:(?:pre|post)-(?:applypatch|checkout|commit|merge|merge-commit|push|rebase|rewrite)|(?:applypatch|commit|prepare-commit)-msg|lefthook(?:-local)?\.(?:ya?ml|toml|json))$/;
+  /^(?:(?:pre|post)-(?:applypatch|checkout|commit|merge|merge-commit|push|rebase|rewrite)|(?:applypatch|commit|prepare-commit)-msg)$/;
+/** Says what the hooks of many projects run. */
+const HOOK_SETTINGS = /^lefthook(?:-local)?\.(?:ya?ml|toml|json)$/;
 /** What editors and terminals follow once they open the folder. */
 const OPENED = /(^|\/)([^/]+\.code-workspace|mise([./][^/]+)?\.toml)$/;
 
@@ -55,12 +57,13 @@ async function maySteerPrograms(place: string, path: string): Promise<boolean> {
   const shown = plainPath(path);
   // Windows also finds ".git" as "GIT~1".
   if (/(^|\/)(\.|git~\d|head$)/.test(shown)) return true;
-  if (HOOK.test(basename(shown)) || OPENED.test(shown)) return true;
+  const name = basename(shown);
+  if (HOOK.test(name) || HOOK_SETTINGS.test(name) || OPENED.test(shown)) return true;
   const home = await realPlace(homedir());
   const inHome = plainPath(relative(home, place).replaceAll(sep, '/'));
   if (POWERSHELL.test(inHome)) return true;
   if (IN_HOME.test(inHome) && shown.endsWith(inHome)) return true;
-  if (basename(shown) === 'config' && existsSync(join(dirname(place), 'HEAD'))) return true;
+  if (name === 'config' && existsSync(join(dirname(place), 'HEAD'))) return true;
   return isOfPython(place, shown);
 }
 
