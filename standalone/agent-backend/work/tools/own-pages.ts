@@ -1,12 +1,10 @@
 import type { Browser, CDPSession, Page, Protocol } from 'puppeteer-core';
-import type { Asker } from '../../runs/run.ts';
-import type { Permissions } from '../permissions.ts';
 import { idOf, type WatchedTab } from './browsers.ts';
-import { awaitFirstUse } from './first-use.ts';
 import { withoutUntold, withPolicies } from './limited-page.ts';
-import type { OutsideWords } from './outside-words.ts';
-import { approvalToLoad, approvalToOpen } from './page-approvals.ts';
-import { addressesOfThisComputer, isOnThisComputer } from './this-computer.ts';
+import { type Guard, OtherSites } from './other-sites.ts';
+import { findAfterTask, TabAfterTask } from './tab-after-task.ts';
+import { addressesOfThisComputer, isOwnPage } from './this-computer.ts';
+import { type Watched, withoutFragment } from './watched-tab.ts';
 
 type Paused = Protocol.Fetch.RequestPausedEvent;
 
@@ -20,75 +18,54 @@ const EVERYTHING: Protocol.Fetch.RequestPattern[] = [
   // Workers are among them.
   { resourceType: 'Other', requestStage: 'Response' },
 ];
-const OWN_HOSTS = ['localhost:*', '*.localhost:*', '127.0.0.1:*'];
-
-interface Guard {
-  permissions: Permissions;
-  asker: Asker;
-  words: OutsideWords;
-}
-
-/** A tab as the browser tells about it, or a frame that has a process of its own. */
-interface Watched {
-  browser: Browser;
-  session: CDPSession;
-  /** Also that of its main frame. */
-  id: string;
-  /** The page that it shows or is about to show. */
-  page: string;
-  /** The tab around a frame. */
-  tab?: Watched;
-  /** The id of the page around it, or of the one that has opened it. They can send each other messages. */
-  partner?: string;
-  /** Where its own page wanted to go. Its partner, and the user, can send it elsewhere. */
-  wanted: Set<string>;
-  /** Whether it shows that a page couldn't be loaded. The browser tries again by itself. */
-  hasFailed?: boolean;
-  /** Whether the user has sent it to the page that is about to come. */
-  isMoved?: boolean;
-  /** Limits the connections of its next pages. */
-  script?: string;
-}
-
-/** The tabs that tasks have left open, by their ids, with what ends the watch over them. */
-const leftTabs = new Map<string, { tab: Watched; end(): Promise<void> }>();
 
 /**
  * Lets pages of this computer load nothing from other sites before the user has allowed it: an agent could write into
  * such a page whatever should leave, as part of an address.
  */
 export class OwnPages {
-  /** The addresses that were held back and that the user hasn't been asked about yet, each with its page. */
-  private readonly heldBack = new Map<string, string>();
-  private readonly allowed = new Set<string>();
-  /** What was asked for by each request that may still lead on. */
-  private readonly opening = new Map<string, string>();
+  private readonly sites: OtherSites;
+  /** The addresses of the requested pages that may still lead on to others, by the ids of the requests. */
+  private readonly mayRedirect = new Map<string, string>();
   /** The pages in frames, by the ids of these. */
   private readonly framed = new Map<string, string>();
   /** By their ids. */
   private readonly watched = new Map<string, Watched>();
   private readonly browsers = new Set<Browser>();
-  private expected = '';
-  private isLeft = false;
+  private hasTaskEnded = false;
+  /** What becomes of the tabs that the task has left open. */
+  private readonly left = new Map<Watched, TabAfterTask>();
 
   constructor(
-    private readonly guard: Guard,
+    guard: Guard,
     /** Tells the agent what the page doesn't show. */
     private readonly note: (told: string) => void,
-  ) {}
+  ) {
+    this.sites = new OtherSites(guard);
+  }
 
   get hasHeldBack(): boolean {
-    return this.heldBack.size > 0;
+    return this.sites.hasHeldBack;
+  }
+
+  /** Call this before the agent opens an address that it may open. */
+  expect(address: string): void {
+    this.sites.expect(address);
+  }
+
+  /** Asks about all that was held back. Returns its sites, and whether they may be used from now on. */
+  async ask(): Promise<{ sites: string; isAllowed: boolean }> {
+    const answer = await this.sites.ask();
+    if (answer.isAllowed) {
+      await Promise.allSettled(this.all.map((one) => this.limitConnections(one)));
+    }
+    return answer;
   }
 
   async watch(tab: Page): Promise<void> {
-    const { permissions, words } = this.guard;
-    const earlier = leftTabs.get(idOf(tab.target()));
+    const earlier = findAfterTask(idOf(tab.target()));
     const page = earlier?.tab.page ?? tab.url();
-    // With full access, agents could tell anybody anything by a command.
-    if (!permissions.isFree(approvalToLoad(page, ['https://any.invalid/'], words))) {
-      await this.watchTab(tab, page);
-    }
+    if (!this.sites.areFreeFor(page)) await this.watchTab(tab, page);
     await earlier?.end();
   }
 
@@ -107,13 +84,18 @@ export class OwnPages {
    * or the user goes on there. Returns their tabs, whose browsers have to stay connected.
    */
   leave(): WatchedTab[] {
-    this.isLeft = true;
-    this.heldBack.clear();
+    this.hasTaskEnded = true;
+    this.sites.forgetHeldBack();
     const tabs = this.all.filter(({ tab }) => !tab);
-    const left = tabs.filter((tab) => isOwn(tab.page) || this.hasOwnPartner(tab));
+    const left = tabs.filter((tab) => isOwnPage(tab.page) || this.hasOwnPartner(tab));
     for (const tab of left) {
-      leftTabs.set(tab.id, { tab, end: () => this.end(tab) });
-      this.awaitUser(tab);
+      const afterTask = new TabAfterTask(
+        tab,
+        () => this.hasOwnPartner(tab),
+        // What it opens from now on, the user wants.
+        () => this.watched.delete(tab.id),
+      );
+      this.left.set(tab, afterTask);
       // Otherwise, Puppeteer would go on attaching to all tabs, and new ones would wait for that.
       const nothing = { autoAttach: false, waitForDebuggerOnStart: false, flatten: true };
       tab.session
@@ -121,10 +103,10 @@ export class OwnPages {
         ?.send('Target.setAutoAttach', nothing)
         .catch(() => {});
     }
-    for (const { session, tab, id } of this.all) {
-      const one = left.find((other) => other.id === (tab?.id ?? id));
-      if (one) this.awaitTouch(session, one);
-      else session.detach().catch(() => {});
+    for (const one of this.all) {
+      const afterTask = this.left.get(one.tab ?? one);
+      if (afterTask) afterTask.awaitUse(one.session);
+      else one.session.detach().catch(() => {});
     }
     return left;
   }
@@ -133,49 +115,10 @@ export class OwnPages {
     return [...this.watched.values()];
   }
 
-  /** Ends the watch over a tab when the user goes on there, and when it has gone. */
-  private awaitUser(tab: Watched): void {
-    const { browser, session } = tab;
-    const end = () => void this.end(tab);
-    browser.once('disconnected', end);
-    session.connection()?.on('sessiondetached', (gone) => gone === session && end());
-    session.on('Page.frameStartedNavigating', (begun) => {
-      if (begun.frameId === tab.id) tab.isMoved = this.isByUser(tab, begun);
-    });
-  }
-
-  /** Whether the user has sent the tab elsewhere, or loads it again, by the browser's own buttons and fields. */
-  private isByUser(
-    tab: Watched,
-    { url, navigationType }: Protocol.Page.FrameStartedNavigatingEvent,
-  ): boolean {
-    if (tab.wanted.has(withoutFragment(url)) || this.hasOwnPartner(tab)) return false;
-    // Pages can go back, too, and nobody is told.
-    const isReload = navigationType === 'reload' || navigationType === 'reloadBypassingCache';
-    return navigationType === 'differentDocument' || (isReload && !tab.hasFailed);
-  }
-
-  /** The user may use only a frame of the tab. */
-  private awaitTouch(session: CDPSession, tab: Watched): void {
-    // The page may be busy for ever.
-    awaitFirstUse(session, () => void this.end(tab)).catch(() => {});
-  }
-
-  private async end(tab: Watched): Promise<void> {
-    // Another task may have left it since.
-    if (leftTabs.get(tab.id)?.tab !== tab) return;
-    leftTabs.delete(tab.id);
-    // What it opens from now on, the user wants.
-    this.watched.delete(tab.id);
-    await tab.session.detach().catch(() => {});
-    const isNeeded = [...leftTabs.values()].some((left) => left.tab.browser === tab.browser);
-    if (!isNeeded) await tab.browser.disconnect();
-  }
-
   /** Whether a page of this computer can send the page messages, or send it elsewhere. */
   private hasOwnPartner({ id, partner = '' }: Watched): boolean {
     const partners = this.all.filter((one) => one.partner === id || one.id === partner);
-    return partners.some(({ page }) => isOwn(page));
+    return partners.some(({ page }) => isOwnPage(page));
   }
 
   /** Tabs that pages open are watched before they load anything. */
@@ -195,7 +138,7 @@ export class OwnPages {
           () => {},
         );
         // Nobody has asked for it.
-        if (this.isLeft) session.send('Target.closeTarget', { targetId: id }).catch(() => {});
+        if (this.hasTaskEnded) session.send('Target.closeTarget', { targetId: id }).catch(() => {});
       }
       const goingOn = tab.send('Runtime.runIfWaitingForDebugger');
       const leave = () => session.send('Target.detachFromTarget', { sessionId });
@@ -238,13 +181,12 @@ export class OwnPages {
       if (frame.id !== id) return;
       watched.hasFailed = frame.unreachableUrl !== undefined;
       if (/^https?:/.test(frame.url)) watched.page = frame.url;
-      if (watched.isMoved) void this.end(watched);
     });
     session.on('Target.attachedToTarget', (frame) => this.watchFrame(watched, frame));
     // The browser tells about sockets only in this way.
     session.on('Audits.issueAdded', ({ issue }) => {
       const { blockedURL = '' } = issue.details.contentSecurityPolicyIssueDetails ?? {};
-      if (/^\w+:\/\/./.test(blockedURL) && isOwn(watched.page)) {
+      if (/^\w+:\/\/./.test(blockedURL) && isOwnPage(watched.page)) {
         this.holdBack(blockedURL, watched.page);
       }
     });
@@ -287,80 +229,68 @@ export class OwnPages {
     const page = this.framed.get(id) ?? around.page;
     const frame = { browser, session, id, page, tab, partner: around.id };
     this.start(frame).catch(() => {});
-    if (this.isLeft) this.awaitTouch(session, tab);
+    this.left.get(tab)?.awaitUse(session);
     session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
-  }
-
-  /** Call this before the agent opens an address that it may open. */
-  expect(address: string): void {
-    this.expected = new URL(address).href;
-  }
-
-  /**
-   * Asks once about all that was held back, except what the user has already refused. Returns its sites, and whether
-   * they may be used from now on.
-   */
-  async ask(): Promise<{ sites: string; isAllowed: boolean }> {
-    const { permissions, asker, words } = this.guard;
-    const all = [...this.heldBack.keys()];
-    const [page = ''] = this.heldBack.values();
-    this.heldBack.clear();
-    const unasked = all.filter((one) => !permissions.isRefused(approvalToLoad(page, [one], words)));
-    const addresses = unasked.length > 0 ? unasked : all;
-    const hosts = [...new Set(addresses.map((address) => new URL(address).host))];
-    const sites = hosts.join(', ');
-    try {
-      await permissions.obtain(approvalToLoad(page, addresses, words), asker);
-    } catch {
-      return { sites, isAllowed: false };
-    }
-    for (const host of hosts) this.allowed.add(host);
-    await Promise.allSettled([...this.watched.values()].map((one) => this.limitConnections(one)));
-    return { sites, isAllowed: true };
   }
 
   private holdBack(address: string, page: string): void {
     // Nobody asks about what pages want later.
-    if (!this.isLeft) this.heldBack.set(address, page);
+    if (!this.hasTaskEnded) this.sites.holdBack(address, page);
   }
 
+  /** Decides about a request before it is sent, and again when its answer has begun. */
   private async decide(watched: Watched, paused: Paused, session = watched.session): Promise<void> {
     const { requestId, request, responseStatusCode: status, responseErrorReason } = paused;
-    const isDocument = paused.resourceType === 'Document';
     const isRedirect = status !== undefined && status >= 300 && status < 400;
-    if (watched.isMoved && isDocument && paused.frameId === watched.id) {
+    const afterTask = this.left.get(watched);
+    if (afterTask?.isMovedByUser && isDocument(paused) && paused.frameId === watched.id) {
       // The page that the user leaves is watched to its end.
-      if (status && !isRedirect && isOwn(request.url)) return this.end(watched);
+      if (status && !isRedirect && isOwnPage(request.url)) return afterTask.end();
       if (status === undefined || isRedirect)
         return session.send('Fetch.continueRequest', { requestId });
     }
     if (status === undefined && !responseErrorReason) {
-      const partner = isDocument ? this.partnerOf(watched, paused) : undefined;
-      const from =
-        this.opening.get(paused.redirectedRequestId ?? '') ?? wantedBy(watched, request, partner);
-      const isFrame = paused.frameId !== watched.id || watched.tab !== undefined;
-      if (isFrame && partner && !isOwn(partner) && isOwn(request.url)) {
-        this.note(`The frame ${request.url} was left out. Open it by itself if you need it.`);
-        return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
-      }
-      if (isDocument) this.opening.set(requestId, request.url);
-      if (this.mayLoad(request.url, from, partner !== undefined))
-        return session.send('Fetch.continueRequest', { requestId });
-      this.holdBack(request.url, from);
-      return session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' });
+      return this.decideRequest(watched, paused, session);
     }
-    if (!isRedirect) this.opening.delete(requestId);
+    if (!isRedirect) this.mayRedirect.delete(requestId);
     if (!status || isRedirect) return session.send('Fetch.continueRequest', { requestId });
-    if (!isDocument) {
-      if (isOwn(request.url)) return this.restrictWorker(session, paused, status);
-    } else if (paused.frameId === watched.id) {
-      // The last page is still there, and could go elsewhere.
-      if (isOwn(request.url)) watched.page = request.url;
-      await watched.session.send('Fetch.enable', { patterns: patternsFor(request.url) });
-    } else {
-      this.framed.set(paused.frameId, request.url);
+    if (!isDocument(paused) && isOwnPage(request.url)) {
+      return this.restrictWorker(session, paused, status);
     }
+    if (isDocument(paused)) await this.expectPage(watched, paused);
     await session.send('Fetch.continueRequest', { requestId });
+  }
+
+  private async decideRequest(
+    watched: Watched,
+    paused: Paused,
+    session: CDPSession,
+  ): Promise<void> {
+    const { requestId, request, frameId, redirectedRequestId = '' } = paused;
+    const partner = isDocument(paused) ? this.partnerOf(watched, paused) : undefined;
+    const from = this.mayRedirect.get(redirectedRequestId) ?? wantedBy(watched, request, partner);
+    const refusal = { requestId, errorReason: 'Aborted' } as const;
+    const isFrame = frameId !== watched.id || watched.tab !== undefined;
+    if (isFrame && partner && !isOwnPage(partner) && isOwnPage(request.url)) {
+      this.note(`The frame ${request.url} was left out. Open it by itself if you need it.`);
+      return session.send('Fetch.failRequest', refusal);
+    }
+    if (isDocument(paused)) this.mayRedirect.set(requestId, request.url);
+    if (this.sites.mayLoad(request.url, from, partner !== undefined))
+      return session.send('Fetch.continueRequest', { requestId });
+    this.holdBack(request.url, from);
+    await session.send('Fetch.failRequest', refusal);
+  }
+
+  /** Prepares for a page that has begun to come, in the tab itself or in one of its frames. */
+  private async expectPage(watched: Watched, { frameId, request }: Paused): Promise<void> {
+    if (frameId !== watched.id) {
+      this.framed.set(frameId, request.url);
+      return;
+    }
+    // The last page is still there, and could go elsewhere.
+    if (isOwnPage(request.url)) watched.page = request.url;
+    await watched.session.send('Fetch.enable', { patterns: patternsFor(request.url) });
   }
 
   /** Returns the page with which the requested one could exchange messages, if any. */
@@ -371,54 +301,32 @@ export class OwnPages {
 
   /** This can't be done any more when the page comes. */
   private async limitConnections(watched: Watched): Promise<void> {
-    const { session, script } = watched;
-    const policy = `connect-src 'self' http: https: data: blob: ${this.sources(['ws:', 'wss:'])}`;
-    const limits = withPolicies(policy, this.strictPolicy(), addressesOfThisComputer());
+    const { session, policyScript: earlier } = watched;
+    const { policy, strictPolicy } = this.sites;
+    const limits = withPolicies(policy, strictPolicy, addressesOfThisComputer());
     const added = await session.send('Page.addScriptToEvaluateOnNewDocument', limits);
-    watched.script = added.identifier;
-    if (script) {
-      await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: script });
+    watched.policyScript = added.identifier;
+    if (earlier) {
+      await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: earlier });
     }
   }
 
   /** Workers have requests that the tab isn't told of. */
   private async restrictWorker(session: CDPSession, paused: Paused, responseCode: number) {
     const { requestId, responseHeaders: given = [] } = paused;
-    const header = { name: 'Content-Security-Policy', value: this.strictPolicy() };
+    const header = { name: 'Content-Security-Policy', value: this.sites.strictPolicy };
     const responseHeaders = [...given, header];
     await session.send('Fetch.continueResponse', { requestId, responseCode, responseHeaders });
   }
-
-  /** For what the browser doesn't tell the tab about. */
-  private strictPolicy(): string {
-    const sources = this.sources(['http:', 'https:', 'ws:', 'wss:']);
-    return `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${sources}`;
-  }
-
-  private sources(schemes: string[]): string {
-    const sites = [...OWN_HOSTS, ...this.allowed];
-    return sites.flatMap((site) => schemes.map((scheme) => `${scheme}//${site}`)).join(' ');
-  }
-
-  /** `isPartner` means that the page could tell the other one more than stands in the address. */
-  private mayLoad(address: string, from: string, isPartner: boolean): boolean {
-    if (!/^https?:/.test(address) || address === this.expected) return true;
-    if (!isOwn(from) || isOnThisComputer(address)) return true;
-    const { permissions, words } = this.guard;
-    const approval = isPartner
-      ? approvalToLoad(from, [address], words)
-      : approvalToOpen(address, words);
-    return !approval || permissions.isFree(approval);
-  }
 }
 
-function isOwn(page: string): boolean {
-  return /^https?:/.test(page) && isOnThisComputer(page);
+function isDocument({ resourceType }: Paused): boolean {
+  return resourceType === 'Document';
 }
 
 /** Returns the page that wants the request. A partner can send another page elsewhere, but can't read it. */
 function wantedBy({ page, wanted }: Watched, { url }: Protocol.Network.Request, partner = page) {
-  return isOwn(page) || wanted.has(url) ? page : partner;
+  return isOwnPage(page) || wanted.has(url) ? page : partner;
 }
 
 /** Returns the id of the tab that has opened this one, if they can still reach each other. */
@@ -426,10 +334,6 @@ function openerOf({ openerId, canAccessOpener }: Protocol.Target.TargetInfo): st
   return canAccessOpener ? openerId : undefined;
 }
 
-function withoutFragment(address: string): string {
-  return address.replace(/#.*/, '');
-}
-
 function patternsFor(page: string): Protocol.Fetch.RequestPattern[] {
-  return isOwn(page) ? EVERYTHING : DOCUMENTS;
+  return isOwnPage(page) ? EVERYTHING : DOCUMENTS;
 }

@@ -8,6 +8,11 @@ export function isOnThisComputer(address: string): boolean {
   return addressesOfThisComputer().includes(hostname);
 }
 
+/** Whether this is the address of a web page from a server on this computer. */
+export function isOwnPage(address: string): boolean {
+  return /^https?:/.test(address) && isOnThisComputer(address);
+}
+
 /** In its networks, as they stand in web addresses. */
 export function addressesOfThisComputer(): string[] {
   const all = Object.values(networkInterfaces()).flatMap((one = []) => one);
