@@ -3,6 +3,7 @@ import type { Browser, ConnectOptions, Page, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { socketOf } from '#browsers/devtools.ts';
 import type { LeftTabs } from './session-pages.ts';
+import type { Watched } from './watched-tab.ts';
 
 const CONSENT_LIMIT_MS = 60_000;
 /** How long a page that exists gets to answer. */
@@ -12,12 +13,6 @@ const PAGE_LIMIT_MS = 30_000;
 const HOST_LIMIT_MS = 30_000;
 
 type Driven = Pick<RunBrowser, 'port'>;
-
-/** A tab that is still watched when the task has ended. */
-export interface WatchedTab {
-  browser: Browser;
-  id: string;
-}
 
 /**
  * The browser pages for a run's agents: views that the user can watch, and the user's own browsers.
@@ -33,7 +28,7 @@ export class Browsers {
   private turn = 0;
   /** With their ports. */
   private readonly connected = new Map<Browser, number>();
-  private readonly farewells: (() => WatchedTab[])[] = [];
+  private readonly farewells: (() => Watched[])[] = [];
 
   constructor({ cdp_browsers = [], browser_port }: ChatRunRequest, pool: Driven[]) {
     this.own = [...pool, ...cdp_browsers.filter(({ isExternal }) => isExternal)];
@@ -147,8 +142,8 @@ export class Browsers {
     return { browserWSEndpoint: await socket };
   }
 
-  /** `farewell` is called when the task ends. */
-  beforeLeaving(farewell: () => WatchedTab[]): void {
+  /** `farewell` is called when the task ends, and returns the tabs that are still watched then. */
+  beforeLeaving(farewell: () => Watched[]): void {
     this.farewells.push(farewell);
   }
 

@@ -1,5 +1,5 @@
 import type { Browser, CDPSession, Page, Protocol } from 'puppeteer-core';
-import { idOf, type WatchedTab } from './browsers.ts';
+import { idOf } from './browsers.ts';
 import { withoutUntold, withPolicies } from './limited-page.ts';
 import { type Guard, OtherSites } from './other-sites.ts';
 import { findAfterTask, TabAfterTask } from './tab-after-task.ts';
@@ -21,7 +21,7 @@ const EVERYTHING: Protocol.Fetch.RequestPattern[] = [
 
 /**
  * Lets pages of this computer load nothing from other sites before the user has allowed it: an agent could write into
- * such a page whatever should leave, as part of an address.
+ * such a page whatever should leave, as part of an address. This watches the tabs. `OtherSites` knows what is allowed.
  */
 export class OwnPages {
   private readonly sites: OtherSites;
@@ -69,21 +69,11 @@ export class OwnPages {
     await earlier?.end();
   }
 
-  private async watchTab(tab: Page, page: string): Promise<void> {
-    const browser = tab.browser();
-    const session = await tab.createCDPSession();
-    const { targetInfo } = await session.send('Target.getTargetInfo');
-    const id = targetInfo.targetId;
-    if (this.watched.has(id)) return session.detach();
-    await this.watchOpened(browser);
-    await this.start({ browser, session, id, page, partner: openerOf(targetInfo) });
-  }
-
   /**
    * Call this when the task ends. The pages of this computer that it leaves open are watched until the next task
    * or the user goes on there. Returns their tabs, whose browsers have to stay connected.
    */
-  leave(): WatchedTab[] {
+  leave(): Watched[] {
     this.hasTaskEnded = true;
     this.sites.forgetHeldBack();
     const tabs = this.all.filter(({ tab }) => !tab);
@@ -111,14 +101,14 @@ export class OwnPages {
     return left;
   }
 
-  private get all(): Watched[] {
-    return [...this.watched.values()];
-  }
-
-  /** Whether a page of this computer can send the page messages, or send it elsewhere. */
-  private hasOwnPartner({ id, partner = '' }: Watched): boolean {
-    const partners = this.all.filter((one) => one.partner === id || one.id === partner);
-    return partners.some(({ page }) => isOwnPage(page));
+  private async watchTab(tab: Page, page: string): Promise<void> {
+    const browser = tab.browser();
+    const session = await tab.createCDPSession();
+    const { targetInfo } = await session.send('Target.getTargetInfo');
+    const id = targetInfo.targetId;
+    if (this.watched.has(id)) return session.detach();
+    await this.watchOpened(browser);
+    await this.start({ browser, session, id, page, partner: openerOf(targetInfo) });
   }
 
   /** Tabs that pages open are watched before they load anything. */
@@ -233,9 +223,26 @@ export class OwnPages {
     session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
   }
 
-  private holdBack(address: string, page: string): void {
-    // Nobody asks about what pages want later.
-    if (!this.hasTaskEnded) this.sites.holdBack(address, page);
+  /** This can't be done any more when the page comes. */
+  private async limitConnections(watched: Watched): Promise<void> {
+    const { session, policyScript: earlier } = watched;
+    const { policy, strictPolicy } = this.sites;
+    const limits = withPolicies(policy, strictPolicy, addressesOfThisComputer());
+    const added = await session.send('Page.addScriptToEvaluateOnNewDocument', limits);
+    watched.policyScript = added.identifier;
+    if (earlier) {
+      await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: earlier });
+    }
+  }
+
+  private get all(): Watched[] {
+    return [...this.watched.values()];
+  }
+
+  /** Whether a page of this computer can send the page messages, or send it elsewhere. */
+  private hasOwnPartner({ id, partner = '' }: Watched): boolean {
+    const partners = this.all.filter((one) => one.partner === id || one.id === partner);
+    return partners.some(({ page }) => isOwnPage(page));
   }
 
   /** Decides about a request before it is sent, and again when its answer has begun. */
@@ -282,6 +289,17 @@ export class OwnPages {
     await session.send('Fetch.failRequest', refusal);
   }
 
+  /** Returns the page with which the requested one could exchange messages, if any. */
+  private partnerOf(watched: Watched, { frameId }: Paused): string | undefined {
+    if (frameId !== watched.id) return watched.page;
+    return this.watched.get(watched.partner ?? '')?.page;
+  }
+
+  private holdBack(address: string, page: string): void {
+    // Nobody asks about what pages want later.
+    if (!this.hasTaskEnded) this.sites.holdBack(address, page);
+  }
+
   /** Prepares for a page that has begun to come, in the tab itself or in one of its frames. */
   private async expectPage(watched: Watched, { frameId, request }: Paused): Promise<void> {
     if (frameId !== watched.id) {
@@ -291,24 +309,6 @@ export class OwnPages {
     // The last page is still there, and could go elsewhere.
     if (isOwnPage(request.url)) watched.page = request.url;
     await watched.session.send('Fetch.enable', { patterns: patternsFor(request.url) });
-  }
-
-  /** Returns the page with which the requested one could exchange messages, if any. */
-  private partnerOf(watched: Watched, { frameId }: Paused): string | undefined {
-    if (frameId !== watched.id) return watched.page;
-    return this.watched.get(watched.partner ?? '')?.page;
-  }
-
-  /** This can't be done any more when the page comes. */
-  private async limitConnections(watched: Watched): Promise<void> {
-    const { session, policyScript: earlier } = watched;
-    const { policy, strictPolicy } = this.sites;
-    const limits = withPolicies(policy, strictPolicy, addressesOfThisComputer());
-    const added = await session.send('Page.addScriptToEvaluateOnNewDocument', limits);
-    watched.policyScript = added.identifier;
-    if (earlier) {
-      await session.send('Page.removeScriptToEvaluateOnNewDocument', { identifier: earlier });
-    }
   }
 
   /** Workers have requests that the tab isn't told of. */
