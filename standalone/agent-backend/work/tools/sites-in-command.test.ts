@@ -69,4 +69,7 @@ test('long commands take no time', { timeout: 20_000 }, () => {
     .map((part) => part.repeat(100_000))
     .join('\n');
   expect(sitesInCommand(long)).toEqual([]);
+  const settings = Array.from({ length: 50_000 }, (_, index) => `KEY${index} = 'x'`).join('\n');
+  const mail = `smtp.send('ann@tea.example')${'\n'.repeat(100_000)}${settings}`;
+  expect(sitesInCommand(mail)).toEqual(['https://tea.example']);
 });

@@ -84,14 +84,14 @@ const SENDS_TO_USERS = /\b(?:ssh|sftp|mailx?|mutt|swaks)\s|smtp|sendmail|send-ma
 const COPIES_TO_USERS = /\b(?:scp|rsync|git)\s/;
 /** What only the server learns that takes the mail. */
 const LOGIN = /\.login\([^()\n]*\)|\s-(?:-auth-password|ap)[\s=]+\S+/g;
-const VARIABLE = /^\s*(\w+)\s*=\s*(['"])[^'"\n]*\2\s*$/gm;
+const VARIABLE = /^[^\S\n]*(\w+)\s*=\s*(['"])[^'"\n]*\2\s*$/gm;
 
 /** Leaves out how a command logs in, with the variables that it uses for nothing else. */
 function withoutLogin(command: string): string {
   const rest = command.replace(LOGIN, '');
-  const names: string[] = rest.match(/\w+/g) ?? [];
-  const isUnused = (name: string) => names.indexOf(name) === names.lastIndexOf(name);
-  return rest.replace(VARIABLE, (line, name) => (isUnused(name) ? '' : line));
+  const uses = new Map<string, number>();
+  for (const [name] of rest.matchAll(/\w+/g)) uses.set(name, (uses.get(name) ?? 0) + 1);
+  return rest.replace(VARIABLE, (line, name) => (uses.get(name) === 1 ? '' : line));
 }
 
 /** Some sites look like this, too. But far more often, these are files, columns of tables and parts of objects. */
