@@ -17,7 +17,7 @@ import {
 } from './kept-changes.ts';
 
 /** How long a first command waits for the copies. Other files are copied while it runs. */
-const COPYING_MS = 2000;
+const COPYING_MS = 5000;
 /** A call that was stopped may take a moment to end. */
 const ENDING_MS = 2000;
 
@@ -73,16 +73,23 @@ export class RunChanges {
     const { changes = new Map(), atWorkSince = null, until } = kept.read() ?? {};
     const names = atWorkSince === null ? null : kept.readNames();
     this.changes = changes;
-    // The folder is copied while the model still thinks.
     this.keeping = attempt(async () => {
       kept.create();
       this.noteCalls({ atWorkSince, until });
-      const { state, read } = await copies.look();
       if (atWorkSince === null) return;
+      const { state, read } = await copies.look();
       await read;
       await this.keepLost(state, names, atWorkSince, until);
       if (this.calls.size === 0) this.noteEnd();
     });
+  }
+
+  /**
+   * Call this when the model gets its task: then the folder is copied while the model thinks. Any
+   * earlier, the task would wait for thousands of files.
+   */
+  copyAhead(): void {
+    void attempt(() => this.place.copies.look());
   }
 
   /** Carries out a call. `target` is the only file that it changes, if that is known. */

@@ -183,6 +183,7 @@ class RunAgents {
       }),
     };
     await this.begin(contextWindow, connectors);
+    changes.copyAhead();
     const answer = await carryOut({
       name,
       asker,
@@ -227,6 +228,7 @@ class RunAgents {
     });
     this.team = team;
     await this.begin(await this.findContextWindow());
+    changes.copyAhead();
     if (!model) {
       const answer = await team.work(literalPlan(question));
       lead.add({ said: messageOf(answer, []), calls: [] });

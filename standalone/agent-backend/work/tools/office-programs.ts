@@ -33,7 +33,11 @@ export async function describePrograms(): Promise<string> {
 
 /** Call this when a task is being prepared: the user, or the last task, may have installed something. */
 export function lookForNewPrograms(): void {
-  if (!line) return;
+  if (!line) {
+    // Whoever needs the line learns of a failure.
+    describePrograms().catch(() => {});
+    return;
+  }
   const renewed = renewUserVariables().then((variables) => lookForPrograms(variables));
   news = renewed.then(() => {
     line = renewed;
