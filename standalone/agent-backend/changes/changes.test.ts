@@ -1,11 +1,13 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
+import { closeSync, openSync, readFileSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rename, rm, truncate, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GitChangedFile } from '#api/git.ts';
 import { CopyLimit } from './copy-limit.ts';
+import { FolderCopies } from './folder-copies.ts';
 import { KeptChanges } from './kept-changes.ts';
 import { Review } from './review.ts';
 import type { RunChanges } from './run-changes.ts';
@@ -127,6 +129,20 @@ test('a file that another session writes during a command is only in its own rev
   });
   expect((await review(run)).summary).toEqual(['mine.txt added +1 -0']);
   expect((await review(other, 'r2')).summary).toEqual(['other.txt added +1 -0']);
+});
+
+test('files that are still being copied when the copies are closed end up nowhere else', async () => {
+  await write({ 'small.txt': 'small\n' });
+  const copies = new FolderCopies(folder, place);
+  await (await copies.look()).read;
+  await write({ 'large.txt': 'x'.repeat(1_000_000) });
+  const { read } = await copies.look();
+  copies.close();
+  // The system gives it the number that the copies had.
+  const other = openSync(join(place, 'other'), 'w');
+  await read;
+  closeSync(other);
+  expect(readFileSync(join(place, 'other'), 'utf8')).toBe('');
 });
 
 test('files that cannot be shown are listed with their sizes', async () => {

@@ -168,8 +168,11 @@ export class FolderCopies {
     return !entries.some((entry) => entry?.ino === this.inode && entry.dev === this.disk);
   }
 
+  /** Files may still be copied: they must not end up in whatever file the system opens next. */
   close(): void {
     if (this.copies !== null) closeSync(this.copies);
+    this.copies = null;
+    this.size = Number.POSITIVE_INFINITY;
   }
 
   private async list(describe: (path: string, stats: Stats) => FileState): Promise<FolderState> {
