@@ -69,9 +69,9 @@ export class Browsers {
     };
   }
 
-  /** Whether the page is in the agents' own browser. */
-  isView(page: Page): boolean {
-    return this.connected.get(page.browser()) === this.viewPort;
+  /** Whether it is the agents' own browser, whose pages are views. */
+  hasViews(browser: Browser): boolean {
+    return this.connected.get(browser) === this.viewPort;
   }
 
   /** Returns the path of a file that the agents' own browser has saved. */
@@ -152,7 +152,7 @@ export class Browsers {
     const watched = this.farewells.flatMap((farewell) => farewell());
     for (const { browser, id } of watched) {
       // Others may have the view when there are no more.
-      if (this.connected.get(browser) === this.viewPort) void this.askHost(`left/${id}`, 'PUT');
+      if (this.hasViews(browser)) void this.askHost(`left/${id}`, 'PUT');
     }
     const needed = new Set(watched.map(({ browser }) => browser));
     const left = [...this.connected.keys()].filter((browser) => !needed.has(browser));

@@ -6,6 +6,7 @@ import { say } from '../../../texts/index.ts';
 import { withoutKey } from '../secrets-in-failures.ts';
 import { answeredInPlaceOf, unreachable } from '../unreachable.ts';
 import { describeMissing } from './in-folder.ts';
+import { CONNECTION_CLOSED } from './lost-answer.ts';
 
 const MOST_LINES = 5;
 const LONGEST_LINE = 300;
@@ -15,8 +16,7 @@ const LONGEST_LINE = 300;
  */
 const SURROUNDINGS =
   /^(gyp ERR! stack)?\s+at |^gyp (info|ERR! (System|command|cwd|node|not ok|\$npm))/;
-/** Codes of the protocol's library. */
-const ENDED = -32000;
+/** A code of the protocol's library. */
 const TIMED_OUT = -32001;
 
 /** What is known of a server that doesn't work. */
@@ -52,7 +52,8 @@ function reasonOf(
         ? describeMissing(cwd)
         : say("{name} isn't installed.", { name: command });
     }
-    if (code === ENDED) return say('{name} ended before it was ready.', { name: command });
+    if (code === CONNECTION_CLOSED)
+      return say('{name} ended before it was ready.', { name: command });
     if (code === TIMED_OUT) return say('{host} does not answer.', { host: command });
   } else {
     if (!url) return say('It names neither a command nor an address.');

@@ -36,7 +36,7 @@ export class Downloads {
     const browser = tab.browser();
     if (this.watched.has(browser)) return;
     this.watched.add(browser);
-    const isView = this.browsers.isView(tab);
+    const hasViews = this.browsers.hasViews(browser);
     const session = await browser.target().createCDPSession();
     const own = new Map<string, Download>();
     session.on('Browser.downloadWillBegin', ({ guid, frameId, suggestedFilename: name }) => {
@@ -55,7 +55,7 @@ export class Downloads {
       if (state === 'inProgress') return;
       own.delete(guid);
       if (state === 'completed') {
-        const path = isView ? await this.browsers.findDownload(guid) : filePath;
+        const path = hasViews ? await this.browsers.findDownload(guid) : filePath;
         if (path) await this.saved.add(await realPlace(path)).catch(console.error);
         // Not all browsers say where it is.
         const place = path || `${download.name}, in its folder for downloads`;
@@ -65,7 +65,7 @@ export class Downloads {
     });
     // In their own browsers, the users' settings hold. In the agents', the host saves the files.
     const events = { behavior: 'default', eventsEnabled: true } as const;
-    if (!isView) await session.send('Browser.setDownloadBehavior', events);
+    if (!hasViews) await session.send('Browser.setDownloadBehavior', events);
   }
 
   /** Waits a little for files that are coming, and tells about those that aren't there then. */

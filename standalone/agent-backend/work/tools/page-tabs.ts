@@ -204,7 +204,7 @@ export class PageTabs {
       this.downloads.watch(tab).catch(() => {}),
       this.ownPages.watch(tab).catch(() => this.closeUnwatched(tab)),
       // In the user's own browser, they and other agents use tabs, too. Clicks in those behind would never end.
-      !this.user.browsers.isView(tab) && tab.emulateFocusedPage(true).catch(() => {}),
+      !this.user.browsers.hasViews(tab.browser()) && tab.emulateFocusedPage(true).catch(() => {}),
     ]);
   }
 
