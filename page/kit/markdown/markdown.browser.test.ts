@@ -215,6 +215,12 @@ test.each<[string, { link: string; opens: string }]>([
   expect(page.url()).toBe(address);
 });
 
+test('a link that looks like another site shows where it leads, also while the text grows', async () => {
+  const text = 'See [https://**bank**.example/<i></i>statement](http://evil.example?k=secret) now';
+  for (const end of [60, text.length]) await show(text.slice(0, end));
+  expect(await textOf('.markdown-body')).toContain('See http://evil.example/?k=secret now');
+});
+
 test("a text's own links lead to its headings and leave the route alone", async () => {
   await show(`[down](#the-end-of-it)\n\n${'line\n\n'.repeat(200)}## The end of it`);
   await page.click('.markdown-body a');

@@ -1,4 +1,5 @@
 import createSanitizer, { type Config, type DOMPurify } from 'dompurify';
+import { honestText } from './honest-links.ts';
 import { localPath } from './local-targets.ts';
 
 /**
@@ -71,6 +72,11 @@ export function toSafeElements(html: string, basePath?: string): DocumentFragmen
   // The sanitizer removes paths that are no addresses, but links need one to be focusable.
   for (const link of elements.querySelectorAll('a[data-file-path]:not([href])')) {
     link.setAttribute('href', '#');
+  }
+  for (const link of elements.querySelectorAll('a[href]')) {
+    const text = link.textContent ?? '';
+    const honest = honestText(text, link.getAttribute('href') ?? '');
+    if (honest !== text) link.textContent = honest;
   }
   for (const shape of elements.querySelectorAll('[fill], [stroke]')) {
     for (const name of ['fill', 'stroke']) {
