@@ -192,13 +192,22 @@ test('whoever allows a new file allows what the task makes itself, but not what 
   // A change to one file says nothing about others.
   await answersTo([file('a.md', 'made')]);
   expect(await asks(file('build.sh', 'new'))).toBe(1);
-  await answersTo([file('a.md', 'new')]);
+  await answersTo([file('c.md', 'new')]);
   expect(await asks(file('build.sh', 'new'))).toBe(0);
   expect(await asks(file('build.sh', 'made'))).toBe(0);
   expect(await asks(file('letter.md'))).toBe(1);
   await answersTo([command('sh build.sh')]);
   expect(await asks(file('build.sh', 'made'))).toBe(1);
   expect(await asks(file('b.md', 'new'))).toBe(0);
+});
+
+test('a yes to a new file that an allowed command runs covers only that file', async () => {
+  const answersTo = openTeam();
+  const asks = async (approval: Partial<Approval>) => (await answersTo([approval], 'once')).asked;
+  await answersTo([command('sh build.sh')]);
+  await answersTo([file('build.sh', 'new')]);
+  expect(await asks(file('build.sh', 'made'))).toBe(0);
+  expect(await asks(file('b.md', 'new'))).toBe(1);
 });
 
 test('whoever allows a folder to be read for the task is not asked about each of its files', async () => {

@@ -11,9 +11,6 @@ import { type Approval, type ApprovalKind, partsOf } from './tools/tool.ts';
 export const REFUSED =
   "The user refused this. Don't try to reach the same in another way: ask them what they want instead.";
 
-/** The key of all files that the task brings into the folder. */
-const NEW_FILES = 'write new files';
-
 type Outcome = 'passes' | 'asks' | 'is refused';
 
 /** The user's settings for a Space, from the strictest on. */
@@ -45,12 +42,18 @@ export interface Allowed {
   remotePolicy?: string;
 }
 
+/** Whether a yes for the whole task to one action also allows the other. */
+function covers(given: Approval, asked: Approval): boolean {
+  // It was said to all files that the task creates, but not to one that the user puts in their place.
+  if (given.ownFile === 'new') return asked.ownFile !== undefined;
+  if (given.key === asked.key || given.key === asked.coveredBy) return true;
+  return Boolean(given.readsPath && asked.readsPath && isInside(given.readsPath, asked.readsPath));
+}
+
 /** Decides what the agents of a run may do. */
 export class Permissions {
-  private readonly allowed = new Set<string>();
-  /** Those that are allowed for the whole task. */
-  private readonly commands: string[] = [];
-  private readonly readable: string[] = [];
+  /** What is allowed for the whole task, in the order in which the user has allowed it. */
+  private readonly given: Approval[] = [];
   /** What the user is being asked, by the question's id. */
   private readonly asked = new Map<string, Approval>();
   /** The same for others, by their keys: several agents may deal with them at the same time. */
@@ -111,10 +114,7 @@ export class Permissions {
 
   /** Call this if the user has approved it for the whole task, or for all tasks. */
   allow(approval: Approval): void {
-    const [key] = this.keysOf(approval);
-    this.allowed.add(key);
-    if (approval.command) this.commands.push(approval.command);
-    if (approval.readsPath) this.readable.push(approval.readsPath);
+    this.given.push(this.asAsked(approval));
     // Other agents may be waiting for the same answer.
     const decision = { decision: 'approved', scope: 'run' } as const;
     for (const [id, other] of this.asked) {
@@ -185,10 +185,11 @@ export class Permissions {
   }
 
   private passes(part: Approval): boolean {
-    const { kind, readsPath, reachesRemote, coveredBy = '' } = part;
-    const keys = [...this.keysOf(part), coveredBy];
-    if (keys.some((key) => this.allowed.has(key))) return true;
-    if (readsPath && this.readable.some((folder) => isInside(folder, readsPath))) return true;
+    const { kind, reachesRemote } = part;
+    const asked = this.asAsked(part);
+    // The user has seen what a command runs when they allow it. What they said before doesn't change that.
+    const given = this.given.slice(Math.max(0, this.commandThatRuns(part)));
+    if (given.some((one) => covers(one, asked))) return true;
     const { remotePolicy } = this.space;
     if (reachesRemote && (remotePolicy === 'prompt' || remotePolicy === 'deny')) return false;
     return this.outcomeOf(kind) === 'passes';
@@ -196,24 +197,25 @@ export class Permissions {
 
   /** It also says what else a yes for the whole task allows. The details follow a blank line. */
   private wholeQuestion(shown: Approval[], first: Approval): string {
-    const isForNewFiles = this.keysOf(first)[0] === NEW_FILES;
-    const covers = isForNewFiles
+    const isForNewFiles = this.asAsked(first).ownFile === 'new';
+    const extent = isForNewFiles
       ? say('A yes for the task covers all files that it creates.')
       : first.covers;
     const questions = new Set(shown.map(({ question }) => showOnOneLine(question)));
     const details = new Set(shown.map((part) => showDirectionMarks(part.details ?? '')));
-    const lines = [...questions, showOnOneLine(covers ?? '')].filter(Boolean).join('\n');
+    const lines = [...questions, showOnOneLine(extent ?? '')].filter(Boolean).join('\n');
     return [lines, ...details].filter(Boolean).join('\n\n');
   }
 
-  /** Any of them lets the action pass. The first is what the user allows with it. */
-  private keysOf({ key, writesFile, ownFile, target }: Approval): [string, ...string[]] {
-    // Whoever allows a command has seen what it runs.
-    if (writesFile && this.commands.some((command) => mayRun(command, target))) {
-      return [`${key}, which is run`];
-    }
-    if (ownFile === 'new') return [NEW_FILES];
-    return ownFile === 'made' ? [key, NEW_FILES] : [key];
+  /** A file that an allowed command may run is asked about by itself, even if the task has created it. */
+  private asAsked(approval: Approval): Approval {
+    return this.commandThatRuns(approval) < 0 ? approval : { ...approval, ownFile: undefined };
+  }
+
+  /** Returns the place of the first allowed command that may run the file that is written, or -1. */
+  private commandThatRuns({ writesFile, target }: Approval): number {
+    if (!writesFile) return -1;
+    return this.given.findIndex(({ command }) => command && mayRun(command, target));
   }
 }
 
