@@ -18,6 +18,7 @@ import { installRoutes } from './bundles/install-routes.ts';
 import { Proposals } from './bundles/proposals.ts';
 import { publishRoutes } from './bundles/publish-routes.ts';
 import { CopyLimit } from './changes/copy-limit.ts';
+import { findLastReview } from './changes/last-review.ts';
 import { changeRoutes } from './changes/routes.ts';
 import { WatchedFolders } from './changes/watched-folders.ts';
 import { checkRoutes } from './check-settings.ts';
@@ -137,7 +138,11 @@ export function createBackend(
       ),
     changesOf: ({ run_id }, workFolder) =>
       watchedFolders.begin(run_id, workFolder, runs.changesOf(run_id)),
-    lastChange: (request, workFolder) => versions.runs.lastChange(request, workFolder),
+    async lastChange(request, workFolder) {
+      if (!versions.runs.areKept(request, workFolder)) return null;
+      const last = await findLastReview(request, workFolder, { runs, watched: watchedFolders });
+      return last && versions.runs.changeOf(last, request, workFolder);
+    },
     logOf: (runId) => runs.workLogOf(runId),
     resultsOf: (request) => runs.resultsOf(request.project_id, accountOf(request)),
     sessionLogOf: (request) => runs.sessionLogOf(request.project_id, accountOf(request)),

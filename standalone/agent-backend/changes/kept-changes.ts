@@ -23,6 +23,11 @@ export interface KeptChange {
   after: KeptFile | null;
   /** Whether Git ignores the file, and only commands have made it. Users don't review those. */
   isByproduct?: boolean;
+  /**
+   * Whether a tool has changed exactly this file. While a command runs, the user may change any file, and that
+   * counts as the command's work.
+   */
+  isByTool?: boolean;
 }
 
 /** Since when calls have been changing files. What a call does is only known once it has ended. */

@@ -23,7 +23,9 @@ export class Review {
 
   private constructor(
     private readonly kept: KeptChanges,
-    private readonly changes: KeptChange[],
+    readonly changes: readonly KeptChange[],
+    /** Where the run worked. Unknown for older runs. */
+    readonly folder: string | undefined,
   ) {
     const identify = (side: 'before' | 'after') =>
       digestOf(Buffer.from(JSON.stringify(changes.map((change) => [change.path, change[side]]))));
@@ -42,6 +44,7 @@ export class Review {
     return new Review(
       kept,
       changes.sort((one, other) => (one.path < other.path ? -1 : 1)),
+      known.folder,
     );
   }
 

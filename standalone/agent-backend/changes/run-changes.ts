@@ -202,7 +202,7 @@ export class RunChanges {
     }
     const found: KeptChange[] = [];
     await inParallel(differences, FILES_AT_ONCE, async ([path, ...states]) => {
-      found.push(await this.changeOf(path, states, call.began));
+      found.push(await this.changeOf(path, states, call));
       this.changedAt.set(path, ended);
     });
     // The disk names them in any order, but users read the list.
@@ -214,14 +214,15 @@ export class RunChanges {
   private async changeOf(
     path: string,
     [old, now]: [FileState | null, FileState | null],
-    began: number,
+    { began, only }: Call,
   ): Promise<KeptChange> {
     const known = this.changes.get(path);
     const isOwn = known && (began < (this.changedAt.get(path) ?? 0) || isSame(known.after, old));
     const before = isOwn
       ? known.before
       : await this.withoutOthers(known, await this.keepFile(path, old));
-    return { path, before, after: await this.keepFile(path, now) };
+    const isByTool = only !== undefined || known?.isByTool;
+    return { path, before, after: await this.keepFile(path, now), isByTool };
   }
 
   /** Tests and builds leave many files that nobody wants to review. */
@@ -296,7 +297,8 @@ export class RunChanges {
       if (now.changedAt < since || now.changedAt > until) continue;
       if (known && isSame(known.after, now)) continue;
       const before = originalOf(path, names?.has(path) ?? now.createdAt < since);
-      found.push({ path, before, after: await this.keepFile(path, now) });
+      const after = await this.keepFile(path, now);
+      found.push({ path, before, after, isByTool: known?.isByTool });
     }
     // Whoever has deleted a file of the run, it isn't its result any more.
     const own = [...this.changes.values()].filter(({ before, after }) => !before && after);

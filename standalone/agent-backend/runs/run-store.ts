@@ -230,6 +230,13 @@ export class RunStore {
     return [...new Set(runs.map(({ project_id }) => project_id))];
   }
 
+  /** The session's runs from before this one, newest first. */
+  earlierRuns(projectId: string, runId: string): StoredRun[] {
+    const all = this.table.all().filter(({ project_id }) => project_id === projectId);
+    const index = all.findIndex(({ run_id }) => run_id === runId);
+    return all.slice(0, Math.max(0, index)).reverse();
+  }
+
   /** What the user has sent, in one session or in all of them. */
   messages(projectId?: string): UserMessage[] {
     return this.table.all().filter((run) => !projectId || run.project_id === projectId);

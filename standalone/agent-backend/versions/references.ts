@@ -24,6 +24,11 @@ export function runReference(runId: string, end: 'base' | 'integration'): string
   return `${RUNS}${safeId(runId)}/${end}`;
 }
 
+/** The commit that changes exactly what a run did. The page doesn't show it. */
+export function changeReference(runId: string): string {
+  return `refs/quelix/changes/${safeId(runId)}`;
+}
+
 export function sessionReference(projectId: string): string {
   return `${SESSIONS}${safeId(projectId)}`;
 }

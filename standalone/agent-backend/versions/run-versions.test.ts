@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { readFile, rm, symlink, truncate, utimes, writeFile } from 'node:fs/promises';
+import { chmod, readFile, rm, symlink, truncate, utimes, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { Packing } from './packing.ts';
@@ -9,6 +9,7 @@ import {
   folder,
   get,
   git,
+  lastChange,
   moveSpace,
   place,
   prepareTrialSpace,
@@ -95,24 +96,45 @@ test("a run's changes are listed, and the user's branches and index stay as they
   ]);
 });
 
-test("agents learn how to undo the session's last task without the user's own changes", async () => {
-  await turnOn();
-  await write({ 'a.txt': 'saved' });
-  await save();
-  await write({ 'a.txt': "the user's", 'new.txt': "the user's" });
-  await run('r1', () => write({ 'a.txt': 'wrong', 'new.txt': 'wrong' }));
-  await run('r2', async () => {});
-  const index = await readFile(join(folder, '.git/index'), 'hex');
-  const changed = versions.runs.lastChange(aRun('r3'), folder);
-  expect(changed).toMatchObject({
-    request: 'Write the report',
-    after: 'refs/quelix/archive/runs/r1/integration',
-  });
-  git('restore', `--source=${changed?.before}`, '--', 'a.txt', 'new.txt');
-  const texts = ['a.txt', 'new.txt'].map((name) => readFile(join(folder, name), 'utf8'));
-  expect(await Promise.all(texts)).toEqual(["the user's", "the user's"]);
-  expect(await readFile(join(folder, '.git/index'), 'hex')).toBe(index);
-  expect(versions.runs.lastChange({ ...aRun('r3'), project_id: 'p2' }, folder)).toBeNull();
+test("agents learn how to undo the session's last change, and nothing that the user did", async () => {
+  await write({ 'part/a.txt': 'one\ntwo\nthree\nfour\n', 'part/README.md': 'saved\n' });
+  await write({ 'part/start.sh': 'exit', 'part/table.xlsx': 'PK\0old', '.gitignore': 'drafts\n' });
+  await chmod(join(folder, 'part/start.sh'), 0o755);
+  git('init');
+  git('add', '.');
+  git('commit', '-m', 'First');
+  moveSpace(join(folder, 'part'));
+  await turnOn(false);
+  await write({ 'a.txt': "the user's\ntwo\nthree\nfour\n", 'mine.txt': "the user's\n" });
+
+  await run(
+    'r1',
+    async () => {
+      await write({ 'a.txt': "the user's\ntwo\nthree\n4\n", 'mine.txt': 'wrong\n' });
+      await write({ 'new.txt': 'wrong\n', 'drafts/1.txt': 'wrong\n', 'table.xlsx': 'PK\0new' });
+      await rm(join(folder, 'start.sh'));
+    },
+    { user: () => write({ 'README.md': "the user's\n", 'other.txt': "the user's\n" }) },
+  );
+  await run('r2', { user: () => write({ 'README.md': "the user's, later\n" }) });
+  const change = await lastChange('r3');
+  expect(change).toMatchObject({ request: 'Write the report', missing: [] });
+  const { commit = '', byCommands } = change ?? {};
+  const paths = ['a.txt', 'drafts/1.txt', 'mine.txt', 'new.txt', 'start.sh', 'table.xlsx'];
+  expect(git('show', '--format=', '--name-only', '--relative', commit)).toBe(
+    `${paths.join('\n')}\n`,
+  );
+  expect(byCommands).toEqual(paths);
+  git('restore', `--source=${commit}~`, '--', 'a.txt', 'mine.txt', 'start.sh', 'table.xlsx');
+  await rm(join(folder, 'new.txt'));
+  expect(git('diff', '--name-only', '--relative')).toBe('README.md\na.txt\n');
+  const users = ['README.md', 'a.txt', 'mine.txt', 'other.txt'];
+  const texts = await Promise.all(users.map((name) => readFile(join(folder, name), 'utf8')));
+  expect(texts).toEqual([
+    ...["the user's, later\n", "the user's\ntwo\nthree\nfour\n", "the user's\n", "the user's\n"],
+  ]);
+
+  expect(await lastChange('r4', { project_id: 'p2' })).toBeNull();
 });
 
 test('a file that changes within the same second and keeps its size is noticed', async () => {

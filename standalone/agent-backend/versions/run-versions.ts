@@ -2,11 +2,19 @@ import type { ChatRunRequest } from '#api/backend.ts';
 import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
+import type { ReviewedRun } from '../changes/last-review.ts';
 import type { ChangeQueue } from './change-queue.ts';
 import { git } from './git.ts';
 import { Packing } from './packing.ts';
-import { hiddenReference, RUNS, runReference, sessionReference } from './references.ts';
+import {
+  changeReference,
+  hiddenReference,
+  RUNS,
+  runReference,
+  sessionReference,
+} from './references.ts';
 import { currentBranch, findRepository, headOf, type Repository } from './repository.ts';
+import { commitReviewed } from './reviewed-change.ts';
 import type { SpaceVersions } from './space-versions.ts';
 import { commitSnapshot, storeFiles } from './write-commits.ts';
 
@@ -27,12 +35,19 @@ interface KeptRun {
   target: string | null;
 }
 
-/** What a run has changed: `before` and `after` are references with the files. */
-export interface ChangedVersions {
+/** So much of a commit's id is enough for Git, and spares the model the rest. */
+const SHORT_ID = 12;
+
+/** What an earlier run has changed. */
+export interface EarlierChange {
   /** The beginning of the user's request. */
   request: string;
-  before: string;
-  after: string;
+  /** Changes exactly what the run did. */
+  commit: string;
+  /** The files that only commands have changed. Meanwhile, the user may have done so, too. */
+  byCommands: string[];
+  /** What the commit leaves out, because the earlier content isn't known any more. */
+  missing: string[];
 }
 
 /**
@@ -43,6 +58,8 @@ export class RunVersions {
   private readonly runs;
   private readonly atWork = new Set<string>();
   private readonly packing = new Packing();
+  /** Most messages of a session come after the same change. */
+  private lastCommitted: { key: string; commit: string; missing: string[] } | undefined;
 
   constructor(
     records: Records,
@@ -96,19 +113,38 @@ export class RunVersions {
     });
   }
 
-  /** Returns the versions around the last earlier run of the session that changed any files. */
-  lastChange(run: VersionedRun, folder: string): ChangedVersions | null {
-    if (!this.areKept(run, folder)) return null;
-    const last = this.runs
-      .all()
-      .filter((one) => one.project_id === run.project_id && one.run_id !== run.run_id)
-      .findLast((one) => one.folder === folder && one.target && one.target !== one.base);
-    if (!last) return null;
-    return {
-      request: subjectOf(last),
-      before: runReference(last.run_id, 'base'),
-      after: runReference(last.run_id, 'integration'),
-    };
+  /**
+   * Returns what an earlier run of the session has changed. `run` is the one at work. Never rejects, because
+   * agents also work without knowing this.
+   */
+  async changeOf(
+    { run_id, question, review }: ReviewedRun,
+    run: Pick<VersionedRun, 'run_id'>,
+    folder: string,
+  ): Promise<EarlierChange | null> {
+    const now = this.runs.get(run.run_id)?.base;
+    if (!now) return null;
+    const key = `${run_id} ${review.base} ${review.target}`;
+    const request = subjectOf({ question });
+    try {
+      if (this.lastCommitted?.key !== key) {
+        const { base, target } = this.runs.get(run_id) ?? {};
+        const repository = await openRepository(folder);
+        // Git may have forgotten them unless they differ.
+        const isKept = base && target && base !== target;
+        const snapshots = { now, before: isKept ? base : now, after: isKept ? target : now };
+        const stored = await commitReviewed(repository, { review, snapshots, message: request });
+        // Otherwise Git would remove it some day.
+        await git(folder, ['update-ref', changeReference(run_id), stored.commit]);
+        this.lastCommitted = { key, ...stored };
+      }
+      const { commit, missing } = this.lastCommitted;
+      const byCommands = review.changes.filter(({ isByTool }) => !isByTool).map(({ path }) => path);
+      return { request, commit: commit.slice(0, SHORT_ID), byCommands, missing };
+    } catch (error) {
+      console.error(`Agents don't learn how to undo run ${run_id}:`, error);
+      return null;
+    }
   }
 
   /** The versions stay in the folder, which belongs to the user. */
@@ -141,7 +177,7 @@ export class RunVersions {
     };
   }
 
-  private areKept({ space_id = '', email, user_id }: VersionedRun, folder: string): boolean {
+  areKept({ space_id = '', email, user_id }: VersionedRun, folder: string): boolean {
     return this.spaces.isOn({ id: space_id, user: { email, user_id } }, folder);
   }
 
@@ -181,7 +217,7 @@ export class RunVersions {
   }
 }
 
-function subjectOf({ question }: KeptRun): string {
+function subjectOf({ question }: Pick<KeptRun, 'question'>): string {
   const [subject = ''] = question.trim().split('\n');
   return subject.slice(0, 72);
 }

@@ -4,9 +4,11 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { Hono } from 'hono';
 import { afterEach, beforeEach, vi } from 'vitest';
+import type { ChatRunRequest } from '#api/backend.ts';
 import { Records } from '#disk/records.ts';
 import { addRoutes, Refused } from '../../http/routes.ts';
 import { findAccount } from '../account.ts';
+import { findLastReview } from '../changes/last-review.ts';
 import { changeRoutes } from '../changes/routes.ts';
 import { WatchedFolders } from '../changes/watched-folders.ts';
 import { RunStore } from '../runs/run-store.ts';
@@ -113,18 +115,30 @@ export function aRun(run_id: string, question = 'Write the report') {
   return { ...USER, run_id, project_id: 'p1', space_id: 's1', question };
 }
 
-/** Carries out a run with these calls. */
-export async function run(run_id: string, ...calls: (() => Promise<void>)[]): Promise<void> {
+type Call = () => Promise<void>;
+
+/** Carries out a run with these calls, and with what the user does in between. */
+export async function run(run_id: string, ...calls: (Call | { user: Call })[]): Promise<void> {
   const request = plainRequest({ ...aRun(run_id), task_id: run_id });
   runs.begin(request);
   await versions.beforeRun(request, folder);
   const changes = watched.begin(run_id, folder, runs.changesOf(run_id));
   for (const call of calls) {
-    await changes.during(call);
+    if ('user' in call) await call.user();
+    else await changes.during(call);
     await changes.manifest();
   }
   changes.end();
   await versions.afterRun({ run_id });
+}
+
+/** Begins another run, and returns what its agents learn about the last change. */
+export async function lastChange(run_id: string, more: Partial<ChatRunRequest> = {}) {
+  const request = plainRequest({ ...aRun(run_id), ...more });
+  runs.begin(request);
+  await versions.beforeRun(request, folder);
+  const last = await findLastReview(request, folder, { runs, watched });
+  return last && versions.runs.changeOf(last, request, folder);
 }
 
 export function moveSpace(to: string): void {

@@ -133,13 +133,13 @@ type StagingCall = Pick<GitCall, 'env' | 'patience'>;
  * Returns which files are staged: all of them, unless Git can't convert some. For example, the program
  * for large files may be missing.
  */
-async function stage(folder: string, paths: string[], call: StagingCall): Promise<string[]> {
+export async function stage(folder: string, paths: string[], call: StagingCall): Promise<string[]> {
   try {
     await updateIndex(folder, paths, call);
     return paths;
   } catch (error) {
     if (!(error instanceof GitFailed)) throw error;
-    const converted = await convertedAmong(folder, paths);
+    const converted = await convertedAmong(folder, paths, call);
     if (converted.size === 0) throw error;
     const plain = paths.filter((path) => !converted.has(path));
     await updateIndex(folder, plain, call);
@@ -151,9 +151,13 @@ async function stage(folder: string, paths: string[], call: StagingCall): Promis
 }
 
 /** Returns the files that Git doesn't store as they are, because .gitattributes says so. */
-async function convertedAmong(folder: string, paths: string[]): Promise<Set<string>> {
+async function convertedAmong(
+  folder: string,
+  paths: string[],
+  { env }: StagingCall,
+): Promise<Set<string>> {
   const argv = ['check-attr', '-z', '--stdin', 'filter', 'working-tree-encoding'];
-  const fields = parts(await git(folder, argv, { input: toInput(paths) }));
+  const fields = parts(await git(folder, argv, { env, input: toInput(paths) }));
   return new Set(
     paths.filter((_, at) => {
       // Each attribute has three fields. The last one is its value.

@@ -4,13 +4,15 @@ import { TRIGGER_CONTEXT } from '#api/trigger-context.ts';
 import { listUsersFiles } from '../list-files.ts';
 import { countTokens } from '../memory/notes.ts';
 import { findIgnored } from '../versions/ignored-files.ts';
-import type { ChangedVersions } from '../versions/run-versions.ts';
+import type { EarlierChange } from '../versions/run-versions.ts';
 import { CHARACTERS_PER_TOKEN } from './context-window.ts';
 import { overviewOf } from './folder-overview.ts';
 import { isPicture } from './pictures.ts';
 import type { LongTexts } from './tools/long-text.ts';
 
 const MOST_FILES = 100;
+/** Of the files that a task has changed. */
+const MOST_NAMED = 20;
 /** Files from this size on are better searched than read, so their size is told. */
 const LARGE = 50_000;
 
@@ -104,7 +106,7 @@ export interface Situation {
   /** A line for each thing that the agent should know about its connectors. */
   connectors?: string[];
   /** What the user may want to have undone. */
-  lastChange?: ChangedVersions | null;
+  lastChange?: EarlierChange | null;
   /** What started an automation. Strangers may have written it, and as much as they like. */
   trigger?: string;
   /** Keeps what is too long for the model. */
@@ -139,8 +141,28 @@ export async function describeTask(
 }
 
 /** Otherwise agents use commands that also discard what the user hasn't committed. */
-function howToUndo({ request, before, after }: ChangedVersions): string {
-  return `(If the last task that changed files, "${request}", is to be undone: Git has this folder from before it as ${before} and from after it as ${after}. Undo only what differs between the two: \`git restore --source=${before} -- <file>\` brings a file back and leaves the index alone; delete what the task added. In a file that was changed again since, take back only the task's own lines. Never use git checkout, reset, stash or clean for this: they discard the user's own changes.)`;
+function howToUndo({ request, commit, byCommands, missing }: EarlierChange): string {
+  const parts = [
+    `If the last task that changed files, "${request}", is to be undone: Git has all that it changed as ${commit} (\`git show --stat ${commit}\`). Take back only that: \`git restore --source=${commit}~ -- <file>\` brings a file back and leaves the index alone; delete what the task added. In a file that was changed again since (\`git diff ${commit} -- <file>\`), take back only the task's own lines.`,
+  ];
+  if (byCommands.length > 0) {
+    parts.push(
+      `Of these files, only commands changed ${listed(byCommands)}. The user may have edited them at the same time: look at each change, and take back only what the commands did.`,
+    );
+  }
+  if (missing.length > 0) {
+    parts.push(`It also changed ${listed(missing)}, of which there is no earlier version.`);
+  }
+  parts.push(
+    "Never use git checkout, reset, stash or clean for this: they discard the user's own changes.",
+  );
+  return `(${parts.join(' ')})`;
+}
+
+function listed(paths: string[]): string {
+  const rest = paths.length - MOST_NAMED;
+  const named = paths.slice(0, MOST_NAMED).join(', ');
+  return rest > 0 ? `${named} and ${rest} more` : named;
 }
 
 async function listFolder(folder: string, mostTokens: number): Promise<string> {

@@ -401,7 +401,7 @@ class RunAgents {
     lead.add({ ...described, task: run.id });
   }
 
-  private describe(
+  private async describe(
     words: string,
     contextWindow: ContextWindow,
     known: Pick<Situation, 'connectors' | 'trigger'>,
@@ -414,7 +414,7 @@ class RunAgents {
       attaches: run.request.attaches,
       mostTokens: shareOf(contextWindow),
       cameIn: place.cameIn(run.request),
-      lastChange: place.lastChange(run.request, folder),
+      lastChange: await place.lastChange(run.request, folder),
     });
   }
 }

@@ -6,7 +6,7 @@ import type { OutsideServices } from '../outside-services.ts';
 import type { ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { ProgramsOfRun } from '../running-programs.ts';
 import type { UserMessage } from '../runs/run-store.ts';
-import type { ChangedVersions } from '../versions/run-versions.ts';
+import type { EarlierChange } from '../versions/run-versions.ts';
 import type { SubscriptionAccess } from './model/subscription-model.ts';
 import type { Allowed } from './permissions.ts';
 import type { ReadDocument } from './tools/document-reader.ts';
@@ -31,8 +31,8 @@ export interface Workplace {
   poolBrowsers(request: ChatRunRequest): Promise<PoolBrowser[]>;
   /** Finds out what the run changes in this folder. */
   changesOf(request: ChatRunRequest, folder: string): RunChanges;
-  /** Returns the Git versions around the session's last run that changed files, if they are kept. */
-  lastChange(request: ChatRunRequest, folder: string): ChangedVersions | null;
+  /** Returns what the session's last run has done that changed files, if Git keeps versions of them. */
+  lastChange(request: ChatRunRequest, folder: string): Promise<EarlierChange | null>;
   /** Returns the file that lets a run continue after an interruption. */
   logOf(runId: string): string;
   /** Returns the folder for pictures and long texts that tools return to the session's agents. */
