@@ -131,7 +131,11 @@ interface StepMessage extends WholeMessage {
 export interface StepData {
   confirmed: { question: string };
   new_task_state: { task_id: string; content: string };
-  decompose_text: { content: string };
+  /**
+   * The plan while it is being written: the next piece, or all until now. `is_whole` tells that it is all, also
+   * if it begins otherwise than before.
+   */
+  decompose_text: { content: string; is_whole?: boolean };
   project_metadata: {
     project_name: string;
     project_summary: string;

@@ -127,7 +127,7 @@ export class Team {
     const { tasks } = (value ?? {}) as { tasks?: Partial<Task>[] };
     if (!Array.isArray(tasks) || this.hasPlan) return;
     const lines = tasks.map((task, index) => `${index + 1}. ${task?.content ?? ''}`);
-    this.parts.run.step('decompose_text', { content: lines.join('\n') });
+    this.parts.run.step('decompose_text', { content: lines.join('\n'), is_whole: true });
   }
 
   /** Returns the results of all tasks. */

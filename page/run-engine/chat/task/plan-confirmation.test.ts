@@ -147,4 +147,11 @@ test('the plan is shown as it is written', async () => {
   expect(services.task().streamingDecomposeText).toBe('');
   await wait(0.016);
   expect(services.task().streamingDecomposeText).toBe('Plan more');
+  // The first plan was refused.
+  await stream.send('decompose_text', { content: 'Another', is_whole: true });
+  await wait(0.016);
+  expect(services.task().streamingDecomposeText).toBe('Another');
+  await stream.send('wait_confirm', { content: 'No plan is needed.' });
+  await wait(0.016);
+  expect(services.task().streamingDecomposeText).toBe('');
 });

@@ -50,7 +50,9 @@ export class Transcript {
     keepLists();
     const task = presentTask(this.folded, this.record);
     const isWriting = task.status !== 'finished' && !task.hasWaitConfirm;
-    return isWriting && this.draft?.content ? { ...task, answerDraft: this.draft } : task;
+    if (!isWriting || !this.draft?.content) return task;
+    // Whoever answers doesn't go on with a plan.
+    return { ...task, answerDraft: this.draft, streamingDecomposeText: '' };
   }
 
   /** Only the journal has the pieces of an answer; the step that tells the whole may come first. */

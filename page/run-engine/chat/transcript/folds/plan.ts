@@ -18,13 +18,14 @@ export const planFolds: Folds<
 
   new_task_state: () => ({}),
 
-  decompose_text(task, { content }) {
+  decompose_text(task, { content, is_whole }) {
     // The journal may have told the whole plan before its words came.
     if (findPlan(task)) return {};
     const { streamingDecomposeText: before } = task;
     const text = content ?? '';
-    // The backend sends either the whole text so far or its next piece.
-    return { streamingDecomposeText: text.startsWith(before) ? text : before + text };
+    // Not every backend tells whether this is the whole text so far or its next piece.
+    const isWhole = is_whole || text.startsWith(before);
+    return { streamingDecomposeText: isWhole ? text : before + text };
   },
 
   project_metadata: (_task, { summary_task }) =>

@@ -32,7 +32,12 @@ export const resultFolds: Folds<
     const isAsked = question && !messages.some(({ role }) => role === 'user');
     const asked = isAsked ? [answeredBy({ ...step, key: `${step.key}/question` }, question)] : [];
     const answer = saidBy(step, content ?? '', { step: 'wait_confirm', isConfirm: false });
-    return { hasWaitConfirm: true, isPending: false, messages: [...messages, ...asked, answer] };
+    return {
+      hasWaitConfirm: true,
+      isPending: false,
+      streamingDecomposeText: '',
+      messages: [...messages, ...asked, answer],
+    };
   },
 
   notice(task, { process_task_id: subtaskId, notice }, step) {
@@ -136,6 +141,8 @@ export function closeTask(
     })),
     status: 'finished',
     isPending: false,
+    // Of a plan that nobody carried out.
+    streamingDecomposeText: '',
     activeAsk: '',
     askList: [],
     elapsed: getTaskElapsedMs(task, at),
