@@ -1,44 +1,24 @@
-import { useIsMutating, useMutation, useQuery, useQueryClient } from '@tanstack/react-query';
-import { useEffect, useMemo, useState } from 'react';
+import { useIsMutating, useMutation, useQueryClient } from '@tanstack/react-query';
+import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { PoolBrowser } from '#api/backend.ts';
-import { useHost } from '#page/foundation/host.tsx';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { toast } from '#page/kit/components/toaster.tsx';
 import { settingsCountsStore } from '#page/settings/index.ts';
-import { accessPool } from './pool-access.ts';
+import { useConnectedBrowsers } from './use-connected-browsers.ts';
 
-const QUERY_KEY = ['browser-pool'];
-/** Used where changes aren't reported. */
-const CHECK_MS = 5000;
 const LAUNCH_TOAST = { id: 'launch-browser' };
 /** Known to the whole page: the user may leave the pool and return meanwhile. */
 const LAUNCH = { mutationKey: ['launch-browser'] };
 
 export function useBrowserPool() {
   const { t } = useTranslation();
-  const { desktopApi } = useHost();
   const cache = useQueryClient();
-  const pool = useMemo(() => accessPool(desktopApi), [desktopApi]);
-  const list = useQuery({
-    queryKey: QUERY_KEY,
-    queryFn: pool.list,
-    retry: false,
-    refetchInterval: pool.watch ? false : CHECK_MS,
-  });
+  const { pool, list } = useConnectedBrowsers();
   const [removingId, setRemovingId] = useState<string | null>(null);
   const [isClosingAll, setIsClosingAll] = useState(false);
   const browsers = list.data ?? [];
 
-  useEffect(
-    () =>
-      pool.watch?.((changed) => {
-        // The answer to an earlier question is older than this.
-        void cache.cancelQueries({ queryKey: QUERY_KEY });
-        cache.setQueryData(QUERY_KEY, changed);
-      }),
-    [pool, cache],
-  );
   useEffect(() => {
     if (list.data) settingsCountsStore.getState().setCount('browser-connections', list.data.length);
   }, [list.data]);

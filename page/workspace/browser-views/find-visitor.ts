@@ -30,7 +30,8 @@ export function findVisitor(
   return best;
 }
 
-function agentOf({ taskAssigning }: ChatTask, subtaskId: string): string | undefined {
+/** Returns the agent that opens pages for a subtask. */
+export function agentOf({ taskAssigning }: ChatTask, subtaskId: string): string | undefined {
   const agent =
     taskAssigning.find(({ tasks }) =>
       tasks.some(({ id, reAssignTo }) => id === subtaskId && !reAssignTo),

@@ -11,7 +11,7 @@ const CARDS_IN_VIEW = 4;
 interface Props {
   cards: { id: string; content: ReactNode }[];
   /** Shown when there are none. */
-  emptyText: string;
+  emptyText: ReactNode;
 }
 
 /** Cards side by side, four at a time or each as large as the screen. */

@@ -1,10 +1,13 @@
 import { Hand, Undo2 } from 'lucide-react';
 import { useTranslation } from 'react-i18next';
+import { useStore } from 'zustand';
+import { useConnectedBrowsers } from '#page/browsers/index.ts';
 import { Button } from '#page/kit/components/button.tsx';
 import { FOCUS_RING_CLASS, joinClassNames } from '#page/kit/components/class-names.ts';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import type { AgentWebview, TaskAgent } from '#page/run-engine/chat/index.ts';
 import type { ShownTask } from '#page/run-engine/control/index.ts';
+import { agentOf } from '../../browser-views/find-visitor.ts';
 import { useAgentViews } from '../../browser-views/open-views.ts';
 import { countSubtaskStates } from '../../chat/messages/task-list/subtask-states.ts';
 import { TaskStateFilter } from '../../chat/messages/task-list/task-state-filter.tsx';
@@ -57,11 +60,25 @@ export function BrowserAgentWorkspace({ task, agent, isOpen }: Props) {
       ) : (
         <CardGrid
           cards={pictured.map((view) => ({ id: view.id, content: picture(view) }))}
-          emptyText={t('workforce.no-open-page')}
+          emptyText={<WithoutView task={task} agentId={agent.agent_id} />}
         />
       )}
     </div>
   );
+}
+
+/** Only the application's own browsers can be shown here. Agents prefer those that the user has connected. */
+function WithoutView({ task, agentId }: { task: ShownTask; agentId: string }) {
+  const { t } = useTranslation();
+  const connected = useConnectedBrowsers().list.data ?? [];
+  const hasOpened = useStore(task.chat, ({ tasks }) => {
+    const shown = tasks[task.taskId];
+    return shown?.webViewUrls.some(
+      ({ processTaskId }) => agentOf(shown, processTaskId) === agentId,
+    );
+  });
+  const isElsewhere = hasOpened && connected.length > 0;
+  return t(isElsewhere ? 'workforce.pages-in-connected-browser' : 'workforce.no-open-page');
 }
 
 interface PictureProps {
