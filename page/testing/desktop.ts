@@ -1,6 +1,8 @@
 export interface TestedDesktop {
   /** What the page asked of the host's browser views, in order. */
   viewCalls: string[];
+  /** The browsers that the user has connected for agents. */
+  connected: object[];
   /** An agent's browser has gone to another page. */
   navigate(viewId: string, address: string): void;
 }
@@ -22,6 +24,7 @@ export function installDesktop(): void {
   };
   const desktop: TestedDesktop = {
     viewCalls,
+    connected: [],
     navigate(viewId, address) {
       for (const follow of followers) follow(viewId, address);
     },
@@ -35,6 +38,8 @@ export function installDesktop(): void {
       followers.add(follow);
       return () => followers.delete(follow);
     },
+    getCdpBrowsers: async () => desktop.connected,
+    onCdpPoolChanged: () => () => {},
     setSize: async () => {},
     showWebview: note('show'),
     hideAllWebview: note('hide'),

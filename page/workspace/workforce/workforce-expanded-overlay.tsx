@@ -8,6 +8,7 @@ import { useShownTask } from '../chat/use-shown-task.ts';
 import { DialogLinks } from '../dialog-links.tsx';
 import { AgentDock } from './agent-dock.tsx';
 import type { PanActions } from './canvas/workforce-canvas.tsx';
+import { CloseWorkforce } from './close-workforce.ts';
 import { WorkspaceSwitcher } from './workspace-switcher.tsx';
 import { showWorkspace } from './workspaces.ts';
 import './workforce.css';
@@ -51,7 +52,9 @@ export default function WorkforceExpandedOverlay({ open, onClose }: Props) {
           <HeldTaskId value={taskId}>
             <div key={taskId} className="workforce-body flex min-h-0 flex-1 flex-col px-4 pb-4">
               <DialogLinks onClose={onClose}>
-                <WorkspaceSwitcher isOpen={open} onPanActions={setPanActions} />
+                <CloseWorkforce value={onClose}>
+                  <WorkspaceSwitcher isOpen={open} onPanActions={setPanActions} />
+                </CloseWorkforce>
               </DialogLinks>
               <AgentDock panActions={panActions} />
             </div>

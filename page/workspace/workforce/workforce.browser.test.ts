@@ -28,11 +28,11 @@ const sees = (text: string) => page.waitForSelector(`::-p-text(${text})`);
 const click = (selector: string) => page.locator(selector).click();
 const TAKE = '[aria-label^="Take Control"]';
 
-/** A task whose browser agent has opened a page. */
-async function beginWithBrowser(): Promise<void> {
+/** A task whose browser agent has opened a page, in a browser of the application's own or in the user's. */
+async function beginWithBrowser({ isOwn = true } = {}): Promise<void> {
   await click('button');
   await sees('AI Workforce');
-  await page.evaluate(() => {
+  await page.evaluate((isOwn) => {
     const visit = { agent_name: 'browser_agent', process_task_id: '1' };
     team.begin([
       ['to_sub_tasks', { sub_tasks: [{ id: '1', content: 'Look up prices' }] }],
@@ -48,8 +48,9 @@ async function beginWithBrowser(): Promise<void> {
         },
       ],
     ]);
-    desktop.navigate('3', 'https://shop.test/');
-  });
+    if (isOwn) desktop.navigate('3', 'https://shop.test/');
+    else desktop.connected.push({ id: 'a', port: 9222 });
+  }, isOwn);
   await sees('Look up prices');
 }
 
@@ -68,6 +69,24 @@ test('an agent’s card shows what it did for the subtask that is clicked', asyn
   // What it opens is shown beside the chat.
   await page.evaluate(() => Object.assign(window, { open: () => null }));
   await click('article ::-p-text(the shop)');
+  await page.waitForSelector('::-p-text(AI Workforce)', { hidden: true });
+});
+
+test('a subtask that waits for the user shows its question, and leads to the chat', async () => {
+  await beginWithBrowser();
+  await page.evaluate(() =>
+    team.tell('ask', {
+      interaction_id: 'a',
+      interaction_type: 'approval',
+      agent: 'browser_agent',
+      process_task_id: '1',
+      question: 'Open *tea*.test?\n\nhttps://tea.test/?q=1',
+    }),
+  );
+  await click('article ::-p-text(Look up prices)');
+  await sees('Input required');
+  await sees('Open *tea*.test?');
+  await click('::-p-aria(Answer in the chat)');
   await page.waitForSelector('::-p-text(AI Workforce)', { hidden: true });
 });
 
@@ -181,6 +200,12 @@ test('a browser is taken over and given back', async () => {
   await eventually(async () => expect(await status()).toBe('running'));
   await planned(400);
   expect((await viewCalls()).at(-1)).toBe('hide');
+});
+
+test('whose browser is connected learns that the pages are open there', async () => {
+  await beginWithBrowser({ isOwn: false });
+  await click('footer ::-p-aria(Browser Agent)');
+  await sees('in the browser that you have connected');
 });
 
 test("a browser isn't taken over if the agents can't be paused", async () => {

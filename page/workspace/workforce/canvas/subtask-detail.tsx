@@ -19,6 +19,7 @@ import { VerbatimText } from '../../chat/messages/cards/verbatim-text.tsx';
 import { useNewestInView } from '../../use-newest-in-view.ts';
 import { openOutside } from '../open-outside.ts';
 import { showWorkspace } from '../workspaces.ts';
+import { WaitingQuestion } from './waiting-question.tsx';
 
 const ROW_HEIGHT = 52;
 
@@ -36,6 +37,7 @@ export function SubtaskDetail({ task, subtask, isTaskRunning }: Props) {
   useNewestInView(area, subtask);
   return (
     <div ref={area} className="nowheel h-full overflow-y-auto overscroll-contain px-3 py-3">
+      <WaitingQuestion task={task} subtask={subtask} />
       <LongList
         items={toolkits}
         textOf={({ toolkitName, message }) => `${toolkitLabel(toolkitName)} ${message}`}
