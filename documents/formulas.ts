@@ -101,7 +101,7 @@ export function columnNumber(letters: string): number {
   return [...letters].reduce((sum, letter) => sum * 26 + letter.charCodeAt(0) - 64, 0);
 }
 
-function lettersOf(column: number): string {
+export function lettersOf(column: number): string {
   if (column < 1) return '';
   return lettersOf(Math.floor((column - 1) / 26)) + String.fromCharCode(65 + ((column - 1) % 26));
 }

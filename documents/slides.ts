@@ -1,4 +1,5 @@
 import type { Archive } from './archive.ts';
+import { strike } from './struck-text.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
 const PRESENTATION = 'ppt/presentation.xml';
@@ -22,12 +23,15 @@ export async function readSlides(archive: Archive): Promise<SlidePart[][]> {
     const name = relations.get(relationOf(reference)) ?? '';
     const { root: slide } = await archive.readXml(name);
     const files = await archive.relations(name);
-    const shapes = shapesOf(findInside(slide, 'spTree')).flatMap((shape) =>
-      readShape(shape, files),
-    );
+    const shapes = readShapes(findInside(slide, 'spTree'), files);
     slides.push([...shapes, ...(await readNotes(archive, name))]);
   }
   return slides;
+}
+
+/** Reads what is drawn on a slide, or on a sheet. `files` has the names of pictures, by reference id. */
+export function readShapes(tree: XmlElement | undefined, files = new Map<string, string>()) {
+  return shapesOf(tree).flatMap((shape) => readShape(shape, files));
 }
 
 async function readNotes(archive: Archive, slide: string): Promise<SlidePart[]> {
@@ -72,7 +76,12 @@ function readShape(shape: XmlElement, files: Map<string, string>): SlidePart[] {
 function readParagraphs(shape: XmlElement): string[] {
   return childrenOf(findInside(shape, 'txBody'), 'p').map((paragraph) =>
     paragraph.children
-      .map((run) => (run.name === 'br' ? '\n' : (childrenOf(run, 't')[0]?.text ?? '')))
+      .map((run) => {
+        if (run.name === 'br') return '\n';
+        const text = childrenOf(run, 't')[0]?.text ?? '';
+        const look = childrenOf(run, 'rPr')[0]?.attributes.strike ?? 'noStrike';
+        return look === 'noStrike' ? text : strike(text);
+      })
       .join(''),
   );
 }

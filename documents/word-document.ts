@@ -1,12 +1,12 @@
 import type { Archive } from './archive.ts';
 import { type Counts, createNumbering } from './word-numbering.ts';
-import { childrenOf, findInside, type XmlElement } from './xml.ts';
+import { childrenOf, findAllInside, findInside, type XmlElement } from './xml.ts';
 
 export type WordDocument = Awaited<ReturnType<typeof openWordDocument>>;
 
 /**
  * Opens a Word document. In the parts that `read` returns, the automatic numbers of paragraphs belong to their
- * text.
+ * text, and what is struck out twice is struck out.
  */
 export async function openWordDocument(archive: Archive) {
   const [name = 'word/document.xml'] = await archive.related('', 'officeDocument');
@@ -61,6 +61,9 @@ export async function openWordDocument(archive: Archive) {
     async read(part = name): Promise<XmlElement> {
       const { root } = await archive.readXml(part);
       addNumbers(root, { numbers: new Map(), restarted: new Set() });
+      for (const setting of findAllInside(root, 'dstrike')) {
+        Object.assign(setting, { name: 'strike', tag: setting.tag.replace('dstrike', 'strike') });
+      }
       return root;
     },
   };

@@ -79,6 +79,14 @@ export function findInside(element: XmlElement | undefined, name: string): XmlEl
   return undefined;
 }
 
+/** Finds all descendants with this name, except in what was written a second time for older programs. */
+export function findAllInside({ children }: XmlElement, name: string): XmlElement[] {
+  return children.flatMap((child) => {
+    if (child.name === name) return child;
+    return child.name === 'Fallback' ? [] : findAllInside(child, name);
+  });
+}
+
 /** Returns an attribute whose name has a prefix. */
 export function attributeOf(element: XmlElement | undefined, name = 'val'): string | undefined {
   const key = Object.keys(element?.attributes ?? {}).find((key) => key.endsWith(`:${name}`));

@@ -5,7 +5,7 @@ import { readSlides, type SlidePart } from '#documents/slides.ts';
 import { openWordDocument } from '#documents/word-document.ts';
 import { writeXml } from '#documents/xml.ts';
 import { mediaType } from '../media-type.ts';
-import { toHtml, toTable } from './html.ts';
+import { asSpan, STRUCK, toHtml, toTable } from './html.ts';
 
 /** For a whole workbook, since the page shows all of its sheets at once. */
 const MAXIMUM_CELLS = 100_000;
@@ -18,6 +18,15 @@ const SHOWN_PICTURES = /^image\/(png|jpeg|gif|webp|bmp|svg\+xml)$/;
  * hold deeper ones.
  */
 const UNMARKED = /<ol>(?!<li id=)|<li>(?=<[ou]l>)/g;
+/** Previews drop these tags, which change the meaning of a text, and the boxes of forms. */
+const SHOWN_OTHERWISE: [RegExp, string][] = [
+  [/<s>/g, STRUCK],
+  [/<sup>/g, asSpan('vertical-align: super; font-size: smaller')],
+  [/<sub>/g, asSpan('vertical-align: sub; font-size: smaller')],
+  [/<\/(s|sup|sub)>/g, '</span>'],
+  [/<input type="checkbox" checked="checked" \/>/g, '☒'],
+  [/<input type="checkbox" \/>/g, '☐'],
+];
 
 /**
  * Converts an office document to HTML. Fails for the older binary formats, unless the file is
@@ -48,7 +57,10 @@ async function convertText(archive: Archive): Promise<string> {
   // Its types don't know that it also takes a file that is open.
   const given: unknown = { file };
   const { value } = await convertToHtml(given as Parameters<typeof convertToHtml>[0]);
-  return value.replace(UNMARKED, (tag) => tag.replace('>', ' style="list-style: none">'));
+  return SHOWN_OTHERWISE.reduce(
+    (html, [tag, shown]) => html.replace(tag, shown),
+    value.replace(UNMARKED, (tag) => tag.replace('>', ' style="list-style: none">')),
+  );
 }
 
 async function convertSheets(archive: Archive, locale: string): Promise<string> {

@@ -103,6 +103,30 @@ test('a letter becomes text', async () => {
   expect(await convertDocument('docx', content)).toBe('<p>Dear &lt;b&gt; Ann</p>');
 });
 
+test('a form shows its ticks, and what is struck out or raised', async () => {
+  const box = (
+    setting: string,
+  ) => `</w:t><w:fldChar w:fldCharType="begin"><w:ffData><w:checkBox>${setting}</w:checkBox>
+    </w:ffData></w:fldChar><w:instrText>FORMCHECKBOX</w:instrText><w:fldChar w:fldCharType="end"/><w:t>`;
+  const look = (setting: string, text: string) =>
+    `</w:t></w:r><w:r><w:rPr>${setting}</w:rPr><w:t>${text}</w:t></w:r><w:r><w:t>`;
+  const raised = look('<w:vertAlign w:val="superscript"/>', '2');
+  const text = `${box('<w:checked/>')}9 m${raised}${box('')}${look('<w:dstrike/>', '8 m')}`;
+  expect(await convertDocument('docx', await pack(letter(text)))).toBe(
+    '<p>☒9 m<span style="vertical-align: super; font-size: smaller">2</span>☐' +
+      '<span style="text-decoration: line-through">8 m</span></p>',
+  );
+});
+
+test('hidden rows and columns of a sheet stay hidden', async () => {
+  const row = (number: number, more = '') =>
+    `<row r="${number}" ${more}><c r="A${number}"><v>1${number}</v></c><c r="B${number}"><v>2${number}</v></c></row>`;
+  const rows = `${row(1)}${row(2, 'hidden="1"')}${row(3)}</sheetData><cols><col min="1" max="1" hidden="true"/></cols><sheetData>`;
+  expect(await convertDocument('xlsx', await workbook(rows))).toMatch(
+    '<tr><td>21</td></tr><tr><td>23</td></tr></tbody>',
+  );
+});
+
 test('many escaped characters don’t fail', async () => {
   const cell = '<c t="inlineStr"><is><t>&amp;&#65;</t></is></c>';
   const html = await convertDocument('xlsx', await workbook(`<row>${cell.repeat(5000)}</row>`));

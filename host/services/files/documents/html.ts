@@ -1,8 +1,13 @@
 import { escapeHtml } from '#api/escape-html.ts';
+import { markStruck } from '#documents/struck-text.ts';
 
-/** Keeps the text's line breaks. */
+/** Previews drop most tags that only stand for a look. */
+export const asSpan = (style: string) => `<span style="${style}">`;
+export const STRUCK = asSpan('text-decoration: line-through');
+
+/** Keeps the text's line breaks, and shows what is struck out. */
 export function toHtml(text: string): string {
-  return escapeHtml(text).replace(/\r?\n/g, '<br>');
+  return markStruck(escapeHtml(text).replace(/\r?\n/g, '<br>'), STRUCK, '</span>');
 }
 
 export function toTable(rows: string[][]): string {

@@ -53,7 +53,7 @@ export const TOOLS = {
   },
   read_file: {
     description:
-      'Read a file: text with line numbers, documents (PDF, Word, Excel, PowerPoint, mails) as their text, pictures and scanned pages as pictures. Long files come in pieces: go on with offset, and in a very long line with column.',
+      'Read a file: text with line numbers, documents (.pdf, .docx, .xlsx, .pptx, .eml) as their text, pictures and scanned pages as pictures. Long files come in pieces: go on with offset, and in a very long line with column. Not for .doc, .xls, .ppt, .odt and .msg: use a command.',
     input: z.object({
       path: z.string().min(1).describe('Of attached files, the name is enough'),
       page: z.int().positive().optional().describe('Only this page of a PDF, from 1'),

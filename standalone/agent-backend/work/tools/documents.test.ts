@@ -211,6 +211,7 @@ test('a Word document says what stands in empty cells, headers and footers', asy
   });
   expect(await textOf('list.docx', bytes)).toBe(
     [
+      '(Tracked changes: 1 deletion. This is the text with all of them accepted.)',
       '--- Header\n\tTea Club\n--- Text\nTea Club\n\nTeatown\n1 May\n\nWho has paid?\n\nEve\t\t40,00\n',
       'Name\tMay\tJune\nAda Tea\t40,00\t\nBen\t\t40,00\nBoth\t\t80,00\n',
       'Old\tNew\nRent\t\t7\nTea\t2\t\nRent\t\t7\nTea\t2\t\n',
@@ -239,6 +240,7 @@ test('a Word document has its notes and comments, marked as in the text', async 
     'word/comments.xml': `<w:comments><w:comment w:id="0" w:author="Ann">${p('Too much?')}</w:comment></w:comments>`,
   });
   expect((await textOf('lease.docx', bytes))?.split('\n')).toEqual([
+    '(Tracked changes: 1 deletion. This is the text with all of them accepted.)',
     'Rent[1] is 500[i][2]',
     ...['--- Footnotes', '[1] Without heating', '[2] Monthly', '--- Endnotes', '[i] Since May'],
     ...['--- Comments', 'Ann on "is 500": Too much?'],
@@ -315,5 +317,59 @@ test('a sheet has its own row numbers, and each formula once', async () => {
     'row7\t1 (=SUM(D:$E), and so on to column B)\t2',
     'row8\t3 (=SUM(T[Q1],5:5), and so on to row 9)',
     'row9\t4',
+  ]);
+});
+
+test('a Word document says what is struck out, where pictures are, and that it is a draft', async () => {
+  const run = (text: string, look = '') =>
+    `<w:r><w:rPr>${look}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`;
+  const drawing = (content: string) =>
+    `<w:r><w:drawing><a:graphic>${content}</a:graphic></w:drawing></w:r>`;
+  const body = [
+    run('Price: ') +
+      run('1.200', '<w:strike/>') +
+      run(' € ', '<w:dstrike/>') +
+      run('950 €', '<w:strike w:val="0"/>'),
+    drawing('<pic:pic><a:blip/></pic:pic>') + drawing('<c:chart/>'),
+    `<w:ins>${run('Ann')}</w:ins><w:del><w:r><w:delText>Ben</w:delText></w:r></w:del><w:ins>${run(' pays')}</w:ins>`,
+  ];
+  const bytes = await pack({
+    'word/document.xml': `<w:document><w:body>${body.map((runs) => `<w:p>${runs}</w:p>`).join('')}</w:body></w:document>`,
+  });
+  expect(await textOf('offer.docx', bytes)).toBe(
+    '(Tracked changes: 2 insertions, 1 deletion. This is the text with all of them accepted.)\n' +
+      'Price: ~~1.200 €~~ 950 €\n\n(A picture)(A chart)\n\nAnn pays',
+  );
+});
+
+test('a sheet says what is hidden or struck out, and what stands beside its cells', async () => {
+  const cell = (place: string, value: string, style = 0) =>
+    `<c r="${place}" s="${style}" t="str"><v>${value}</v></c>`;
+  const bytes = await pack({
+    'xl/workbook.xml': `<workbook ${RELATIONS}><sheets><sheet name="Bill" r:id="a"/>
+      <sheet name="Costs" state="veryHidden" r:id="b"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': relations({ a: 'worksheets/a.xml', b: 'worksheets/b.xml' }),
+    'xl/styles.xml': `<styleSheet><fonts><font/><font><strike/></font></fonts>
+      <cellXfs><xf fontId="0"/><xf fontId="1"/></cellXfs></styleSheet>`,
+    'xl/worksheets/a.xml': `<worksheet><cols><col min="2" max="2" hidden="1"/></cols><sheetData>
+      <row r="1">${cell('A1', 'Tea')}${cell('B1', 'Cost')}${cell('C1', 'Price')}</row>
+      <row r="2" hidden="1">${cell('A2', 'green')}${cell('B2', '4')}${cell('C2', '8')}</row>
+      <row r="4">${cell('A4', 'black')}${cell('B4', '3')}${cell('C4', '7', 1)}</row></sheetData></worksheet>`,
+    'xl/worksheets/b.xml': '<worksheet><sheetData/></worksheet>',
+    'xl/worksheets/_rels/a.xml.rels': relations({
+      comments: '../notes.xml',
+      drawing: '../drawing.xml',
+    }),
+    'xl/notes.xml': `<comments><commentList><comment ref="C4"><text><r><t>Ann:
+</t></r><r><t>cancelled</t></r></text></comment></commentList></comments>`,
+    'xl/drawing.xml': `<wsDr><twoCellAnchor><from><col>1</col><row>2</row></from><pic><a:blip/></pic></twoCellAnchor></wsDr>`,
+  });
+  expect((await textOf('bill.xlsx', bytes))?.split('\n')).toEqual([
+    '--- Sheet Bill (1 hidden row)',
+    'row1\tTea\tCost (hidden column)\tPrice',
+    'hidden2\tgreen\t4\t8',
+    'row3\t\t(A picture)',
+    'row4\tblack\t3\t~~7~~ (note: Ann: cancelled)',
+    '--- Sheet Costs (a hidden sheet)',
   ]);
 });

@@ -1,7 +1,9 @@
 import { extname } from 'node:path';
 import { openArchive } from '#documents/archive.ts';
+import { DRAWINGS } from '#documents/drawings.ts';
 import { readSheets, type Sheet } from '#documents/sheets.ts';
 import { readSlides, type SlidePart } from '#documents/slides.ts';
+import { markStruck } from '#documents/struck-text.ts';
 import { readMail } from './mail-text.ts';
 import { readPdf, readPdfPage } from './pdf-pages.ts';
 import { readWordText } from './word-parts.ts';
@@ -29,24 +31,22 @@ export async function readDocument(
       return page === undefined ? readPages(bytes) : readPage(bytes, page);
     case '.docx':
     case '.docm':
-      return { text: await readWordText(await openArchive(bytes)) };
+      return { text: withStrikes(await readWordText(await openArchive(bytes))) };
     case '.pptx':
     case '.pptm': {
       const slides = await readSlides(await openArchive(bytes));
-      return {
-        text: slides
-          .map((parts, index) => [`--- Slide ${index + 1}`, ...parts.flatMap(linesOf)].join('\n'))
-          .join('\n'),
-      };
+      const texts = slides.map((parts, index) =>
+        [`--- Slide ${index + 1}`, ...parts.flatMap(linesOf)].join('\n'),
+      );
+      return { text: withStrikes(texts.join('\n')) };
     }
     case '.xlsx':
     case '.xlsm': {
-      const sheets = await readSheets(await openArchive(bytes), { withFormulas: true });
-      return {
-        text: sheets
-          .map(({ name, rows }) => [`--- Sheet ${name}`, ...rows.flatMap(withNumber)].join('\n'))
-          .join('\n'),
-      };
+      const sheets = await readSheets(await openArchive(bytes), { withAdditions: true });
+      const texts = sheets.map((sheet) =>
+        [titleOf(sheet), ...sheet.rows.flatMap(withNumber)].join('\n'),
+      );
+      return { text: withStrikes(texts.join('\n')) };
     }
     case '.eml':
       return readMail(bytes);
@@ -54,6 +54,9 @@ export async function readDocument(
       return null;
   }
 }
+
+/** Web pages read like this, too. */
+const withStrikes = (text: string) => markStruck(text, '~~', '~~');
 
 async function readPages(bytes: Buffer): Promise<DocumentContent> {
   const pages = await readPdf(bytes);
@@ -84,20 +87,30 @@ function linesOf(part: SlidePart): string[] {
     case 'table':
       return part.rows.map(withTabs);
     case 'drawing':
-      return [part.name === 'chart' ? '(A chart)' : '(A SmartArt graphic)'];
+      return [DRAWINGS[part.name]];
     case 'notes':
       return ['--- Speaker notes', ...part.paragraphs];
-    default:
-      return [];
+    case 'picture':
+      return [DRAWINGS.picture];
   }
+}
+
+function titleOf({ name, isHidden, rows }: Sheet): string {
+  const hiddenRows = rows.filter((row) => row.isHidden && row.cells.some(Boolean)).length;
+  const remarks = [
+    isHidden && 'a hidden sheet',
+    hiddenRows > 0 && `${hiddenRows} hidden row${hiddenRows === 1 ? '' : 's'}`,
+  ].filter(Boolean);
+  return `--- Sheet ${name}${remarks.length > 0 ? ` (${remarks.join(', ')})` : ''}`;
 }
 
 /**
  * Whoever changes a sheet needs its own numbers, here without a space, which would cost models a token in each row.
  * Rows without any text are left out.
  */
-function withNumber({ number, cells }: Sheet['rows'][number]): string[] {
-  return number !== undefined && cells.some(Boolean) ? [withTabs([`row${number}`, ...cells])] : [];
+function withNumber({ number, isHidden, cells }: Sheet['rows'][number]): string[] {
+  if (number === undefined || !cells.some(Boolean)) return [];
+  return [withTabs([`${isHidden ? 'hidden' : 'row'}${number}`, ...cells])];
 }
 
 function withTabs(cells: string[]): string {

@@ -4,6 +4,7 @@ import { openWordDocument, type WordDocument } from '#documents/word-document.ts
 import {
   attributeOf,
   childrenOf,
+  findAllInside,
   findInside,
   isOn,
   relationOf,
@@ -26,12 +27,26 @@ export async function readWordText(archive: Archive): Promise<string> {
     ['header', 'footer'].map((kind) => readEdges(archive, document, root, kind)),
   );
   return [
+    ...describeChanges(root),
     ...(headers ?? []).map((text) => `--- Header\n${text}`),
     headers?.length || footers?.length ? `--- Text\n${body}` : body,
     ...notes,
     ...comments,
     ...(footers ?? []).map((text) => `--- Footer\n${text}`),
   ].join('\n');
+}
+
+/** A draft looks like a final text otherwise. */
+function describeChanges(root: XmlElement): string[] {
+  const kinds = Object.entries({ insertion: 'ins', deletion: 'del', move: 'moveTo' });
+  const counts = kinds.flatMap(([kind, name]) => {
+    // The others are about the ends of paragraphs, and rows of tables.
+    const count = findAllInside(root, name).filter((change) => findInside(change, 'r')).length;
+    return count > 0 ? `${count} ${kind}${count === 1 ? '' : 's'}` : [];
+  });
+  return counts.length > 0
+    ? [`(Tracked changes: ${counts.join(', ')}. This is the text with all of them accepted.)`]
+    : [];
 }
 
 /** Returns the different headers or footers that the pages show. */
@@ -42,7 +57,7 @@ async function readEdges(
   kind: string,
 ): Promise<string[]> {
   const relations = await archive.relations(name);
-  const sections = allInside(document, 'sectPr');
+  const sections = findAllInside(document, 'sectPr');
   const settings = archive.has('word/settings.xml')
     ? (await archive.readXml('word/settings.xml')).root
     : undefined;
@@ -60,12 +75,6 @@ async function readEdges(
     [...new Set(parts)].map(async (part) => textOf(await read(part))),
   );
   return [...new Set(texts)].filter(Boolean);
-}
-
-function allInside(element: XmlElement, name: string): XmlElement[] {
-  return element.children.flatMap((child) =>
-    child.name === name ? child : allInside(child, name),
-  );
 }
 
 /** Returns the notes under their heading, and puts their marks into the text. */

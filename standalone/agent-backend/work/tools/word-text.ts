@@ -1,4 +1,6 @@
 import { hex } from 'dingbat-to-unicode';
+import { DRAWINGS } from '#documents/drawings.ts';
+import { strike } from '#documents/struck-text.ts';
 import { attributeOf, childrenOf, findInside, isOn, type XmlElement } from '#documents/xml.ts';
 
 /** Deleted text, the instructions of fields, looks, and phonetic guides. */
@@ -23,6 +25,10 @@ const SIGNS = new Map([
   ['br', '\n'],
   ['cr', '\n'],
   ['noBreakHyphen', '-'],
+  ['blip', DRAWINGS.picture],
+  ['imagedata', DRAWINGS.picture],
+  ['chart', DRAWINGS.chart],
+  ['relIds', DRAWINGS.diagram],
 ]);
 
 /** Returns the text of a part of a Word document, with one line for each row of a table. */
@@ -50,9 +56,15 @@ function readParagraph(element: XmlElement): string {
       if (child.name === 'sym') return readSymbol(child);
       if (child.name === 'ffData') return readChoice(child);
       if (child.name === 'txbxContent') return `\n${readBlocks(child).join('')}`;
-      return SIGNS.get(child.name) ?? readParagraph(child);
+      const text = SIGNS.get(child.name) ?? readParagraph(child);
+      return isStruck(child) ? strike(text) : text;
     })
     .join('');
+}
+
+function isStruck(run: XmlElement): boolean {
+  const [looks] = childrenOf(run, 'rPr');
+  return isOn(childrenOf(looks, 'strike')[0]);
 }
 
 /** Forms have boxes to tick that are letters of a font with symbols. */
