@@ -8,12 +8,22 @@ const LIMIT_MS = 5000;
  */
 export function endGroup(leader: ChildProcess, signal: NodeJS.Signals): void {
   if (process.platform === 'win32') endTree(leader);
-  else signalGroup(leader, signal);
+  else if (leader.pid !== undefined) sendSignal(-leader.pid, signal);
 }
 
 /** Whether anything of such a program is running, even if the program itself has ended. */
 export function isGroupThere(leader: ChildProcess): boolean {
-  return process.platform === 'win32' ? isRunning(leader) : signalGroup(leader, 0);
+  if (process.platform === 'win32') return isRunning(leader);
+  return leader.pid !== undefined && sendSignal(-leader.pid, 0);
+}
+
+/** Groups have negative ids. Returns false if the process or the group has ended. */
+export function sendSignal(id: number, signal: NodeJS.Signals | 0): boolean {
+  try {
+    return process.kill(id, signal);
+  } catch {
+    return false;
+  }
 }
 
 /**
@@ -31,13 +41,4 @@ function endTree(leader: ChildProcess): void {
 
 function isRunning({ exitCode, signalCode }: ChildProcess): boolean {
   return exitCode === null && signalCode === null;
-}
-
-/** Returns false if the group has ended. */
-function signalGroup({ pid }: ChildProcess, signal: NodeJS.Signals | 0): boolean {
-  try {
-    return pid !== undefined && process.kill(-pid, signal);
-  } catch {
-    return false;
-  }
 }

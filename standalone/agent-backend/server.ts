@@ -96,7 +96,7 @@ export function createBackend(
   const uploads = new Uploads(join(folder, 'uploads'));
   const watchedFolders = new WatchedFolders(join(folder, 'copies'));
   for (const { run_id } of runs.list({ status: ['interrupted'] }).runs) {
-    watchedFolders.recover(run_id, runs.changesOf(run_id));
+    watchedFolders.recover(run_id, runs.changesOf(run_id), agentPrograms.leftOverEnded);
   }
   const copyLimit = new CopyLimit(() => runs.allChanges());
   const journalFeed = new JournalFeed(runs, environment.serverUrl, forgetDeleted);
@@ -164,7 +164,7 @@ export function createBackend(
     if (process.env.TZ === undefined) delete process.env.TZ;
     await watchedFolders.recovered(run.id);
     await versions.beforeRun(run.request, await workspaces.folderOf(run.request));
-    const endPrograms = () => agentPrograms.end({ run: run.id });
+    const endPrograms = () => void agentPrograms.end({ run: run.id });
     run.signal.addEventListener('abort', endPrograms);
     try {
       await (scripted?.work(run) ?? ownWork(run));
@@ -185,7 +185,7 @@ export function createBackend(
   async function forgetSession(id: string): Promise<void> {
     const attached = [...runs.attachments(id), ...followUps.attachments(id)];
     conductor.end(id);
-    agentPrograms.end({ session: id });
+    void agentPrograms.end({ session: id });
     // At the same moment, because an open page begins the next message as soon as the work has ended.
     followUps.removeSession(id);
     await uploads.remove(attached);
@@ -277,11 +277,11 @@ export function createBackend(
   });
   app.get('/health', (context) => context.json({ status: 'ok' }));
   const routes: BackendRoutes = {
-    ...runRoutes(conductor, runs, followUps, (session) => agentPrograms.end({ session })),
+    ...runRoutes(conductor, runs, followUps, (session) => void agentPrograms.end({ session })),
     'POST /runs/interrupt': ({ caller }) => {
       conductor.interrupt(caller);
       connectors.end(caller);
-      agentPrograms.end({ account: caller });
+      void agentPrograms.end({ account: caller });
       void logins.end(caller);
       return {};
     },
@@ -334,13 +334,14 @@ export function createBackend(
     app,
     /** Call this last. */
     endPrograms() {
-      agentPrograms.end();
+      agentPrograms.endByForce();
       watchedFolders.close();
     },
     async close() {
       journalFeed.close();
       records.close();
-      await Promise.all([connectors.close(), logins.close(), pool.stop()]);
+      const closing = [agentPrograms.close(), connectors.close(), logins.close(), pool.stop()];
+      await Promise.all(closing);
     },
   };
 }

@@ -397,6 +397,8 @@ export const texts: Translation = {
   'Ended after {count} seconds.': 'أُنهي بعد {count} ثانية.',
   'All of the output is in {path}': 'المخرجات كاملةً في {path}',
   '… The rest of the output is not shown.': '… لا يظهر باقي المخرجات.',
+  'Git was interrupted. If it reports a lock later, delete {path}':
+    'تمت مقاطعة Git. إذا أبلغ لاحقًا عن وجود قفل، فاحذف {path}',
   'It needs task {id}, which failed.': 'تحتاج إلى المهمة {id} التي فشلت.',
   'This name is too long for this computer: {name}':
     'هذا الاسم أطول مما يسمح به هذا الكمبيوتر: {name}',

@@ -428,6 +428,8 @@ export const texts = {
   'Ended after {count} seconds.': 'Nach {count} Sekunden beendet.',
   'All of the output is in {path}': 'Die ganze Ausgabe steht in {path}',
   '… The rest of the output is not shown.': '… Der Rest der Ausgabe wird nicht angezeigt.',
+  'Git was interrupted. If it reports a lock later, delete {path}':
+    'Git wurde unterbrochen. Falls es später eine Sperre meldet, löschen Sie {path}',
   'It needs task {id}, which failed.': 'Dafür wird Aufgabe {id} gebraucht, die gescheitert ist.',
   'This name is too long for this computer: {name}':
     'Dieser Name ist für diesen Computer zu lang: {name}',

@@ -417,6 +417,8 @@ export const texts: Translation = {
   'Ended after {count} seconds.': 'Terminado después de {count} segundos.',
   'All of the output is in {path}': 'Toda la salida está en {path}',
   '… The rest of the output is not shown.': '… El resto de la salida no se muestra.',
+  'Git was interrupted. If it reports a lock later, delete {path}':
+    'Se interrumpió Git. Si más tarde avisa de un bloqueo, elimina {path}',
   'It needs task {id}, which failed.': 'Necesita la tarea {id}, que ha fallado.',
   'This name is too long for this computer: {name}':
     'Este nombre es demasiado largo para este equipo: {name}',

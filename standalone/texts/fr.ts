@@ -426,6 +426,8 @@ export const texts: Translation = {
   'Ended after {count} seconds.': 'Arrêté au bout de {count} secondes.',
   'All of the output is in {path}': 'La sortie complète se trouve dans {path}',
   '… The rest of the output is not shown.': '… La suite de la sortie n’est pas affichée.',
+  'Git was interrupted. If it reports a lock later, delete {path}':
+    'Git a été interrompu. S’il signale plus tard un verrou, supprimez {path}',
   'It needs task {id}, which failed.': 'Elle a besoin de la tâche {id}, qui a échoué.',
   'This name is too long for this computer: {name}':
     'Ce nom est trop long pour cet ordinateur : {name}',

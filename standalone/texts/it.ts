@@ -427,6 +427,8 @@ export const texts: Translation = {
   'Ended after {count} seconds.': 'Terminato dopo {count} secondi.',
   'All of the output is in {path}': 'L’output completo è in {path}',
   '… The rest of the output is not shown.': '… Il resto dell’output non viene mostrato.',
+  'Git was interrupted. If it reports a lock later, delete {path}':
+    'Git è stato interrotto. Se in seguito segnala un blocco, elimina {path}',
   'It needs task {id}, which failed.': 'Ha bisogno dell’attività {id}, che non è riuscita.',
   'This name is too long for this computer: {name}':
     'Questo nome è troppo lungo per questo computer: {name}',

@@ -422,6 +422,8 @@ export const texts: Translation = {
   'Ended after {count} seconds.': '{count} 秒後に終了しました。',
   'All of the output is in {path}': '出力の全文は {path} にあります',
   '… The rest of the output is not shown.': '… 以降の出力は表示されません。',
+  'Git was interrupted. If it reports a lock later, delete {path}':
+    'Git が中断されました。後でロックについて報告された場合は、{path} を削除してください',
   'It needs task {id}, which failed.': 'このタスクに必要なタスク {id} が失敗しました。',
   'This name is too long for this computer: {name}':
     'この名前は長すぎて、このコンピューターでは使えません：{name}',

@@ -407,6 +407,8 @@ export const texts: Translation = {
   'Ended after {count} seconds.': '{count}초 후 종료되었습니다.',
   'All of the output is in {path}': '전체 출력은 {path}에 있습니다',
   '… The rest of the output is not shown.': '… 나머지 출력은 표시되지 않습니다.',
+  'Git was interrupted. If it reports a lock later, delete {path}':
+    'Git이 중단되었습니다. 나중에 잠금 오류가 표시되면 {path} 파일을 삭제하세요',
   'It needs task {id}, which failed.': '이 작업에 필요한 작업 {id}이(가) 실패했습니다.',
   'This name is too long for this computer: {name}':
     '이 이름은 너무 길어서 이 컴퓨터에서 사용할 수 없습니다: {name}',

@@ -412,6 +412,8 @@ export const texts: Translation = {
   'Ended after {count} seconds.': 'Остановлено через {count} с.',
   'All of the output is in {path}': 'Весь вывод сохранён в {path}',
   '… The rest of the output is not shown.': '… Остальной вывод не показан.',
+  'Git was interrupted. If it reports a lock later, delete {path}':
+    'Работа Git была прервана. Если позже он сообщит о блокировке, удалите {path}',
   'It needs task {id}, which failed.': 'Для этого нужна задача {id}, которая не удалась.',
   'This name is too long for this computer: {name}':
     'Это имя слишком длинное для этого компьютера: {name}',

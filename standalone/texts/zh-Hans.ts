@@ -374,6 +374,8 @@ export const texts: Translation = {
   'Ended after {count} seconds.': '{count} 秒后终止。',
   'All of the output is in {path}': '完整输出见 {path}',
   '… The rest of the output is not shown.': '… 其余输出不再显示。',
+  'Git was interrupted. If it reports a lock later, delete {path}':
+    'Git 已被中断。如果之后它提示存在锁定，请删除 {path}',
   'It needs task {id}, which failed.': '它需要任务 {id} 的结果，但该任务失败了。',
   'This name is too long for this computer: {name}': '此名称过长，这台电脑无法使用：{name}',
   'The disk is full. Free some space and try again.': '磁盘已满。请腾出一些空间，然后重试。',

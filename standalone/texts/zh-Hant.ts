@@ -377,6 +377,8 @@ export const texts: Translation = {
   'Ended after {count} seconds.': '{count} 秒後終止。',
   'All of the output is in {path}': '完整輸出請見 {path}',
   '… The rest of the output is not shown.': '… 其餘輸出不再顯示。',
+  'Git was interrupted. If it reports a lock later, delete {path}':
+    'Git 已被中斷。如果之後它回報有鎖定，請刪除 {path}',
   'It needs task {id}, which failed.': '它需要任務 {id} 的結果，但該任務失敗了。',
   'This name is too long for this computer: {name}': '此名稱過長，這台電腦無法使用：{name}',
   'The disk is full. Free some space and try again.': '磁碟已滿。請騰出一些空間，然後再試一次。',

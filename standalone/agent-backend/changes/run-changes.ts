@@ -6,6 +6,7 @@ import { isReviewImagePath } from '#api/reviewed-files.ts';
 import type { ArtifactManifest } from '#api/run-stream.ts';
 import { isInside } from '#disk/inside.ts';
 import { statsOf } from '../list-files.ts';
+import { CLEANING_MS } from '../running-programs.ts';
 import { findIgnored } from '../versions/ignored-files.ts';
 import type { FileState, FolderCopies, FolderState } from './folder-copies.ts';
 import {
@@ -19,7 +20,7 @@ import {
 /** How long a first command waits for the copies. Other files are copied while it runs. */
 const COPYING_MS = 5000;
 /** A call that was stopped may take a moment to end. */
-const ENDING_MS = 2000;
+const ENDING_MS = CLEANING_MS + 2000;
 
 const FILES_AT_ONCE = 16;
 /** Comparing texts with more differences would keep all runs waiting. */

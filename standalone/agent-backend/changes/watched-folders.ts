@@ -47,14 +47,19 @@ export class WatchedFolders {
 
   /**
    * Finds out what a run did if the program ended during one of its calls. Call this when the
-   * program starts, because later changes may be the user's.
+   * program starts, because later changes may be the user's. What the call has started may go on until
+   * `hasEnded` resolves.
    */
-  recover(runId: string, kept: string): void {
+  recover(runId: string, kept: string, hasEnded: Promise<void> = Promise.resolve()): void {
     const { atWorkSince = null, folder = '' } = new KeptChanges(kept).read() ?? {};
     // The next attempt of the run looks again if the folder can't be reached now.
     if (atWorkSince === null || !existsSync(folder)) return;
-    const run = this.begin(runId, folder, kept);
-    this.recoveries.set(runId, run.manifest().finally(run.end));
+    const recovery = hasEnded.then(async () => {
+      if (!existsSync(folder)) return;
+      const run = this.begin(runId, folder, kept);
+      await run.manifest().finally(run.end);
+    });
+    this.recoveries.set(runId, recovery);
   }
 
   /** Resolves when everything is known that the run did before the program started. */

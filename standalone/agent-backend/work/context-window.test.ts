@@ -2,6 +2,8 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { Programs } from '../running-programs.ts';
+import { plainRequest } from '../trial-tasks/plain-request.ts';
 import { fitResults, fitSkills } from './context-window.ts';
 import { commandTools } from './tools/commands.ts';
 import { LongTexts } from './tools/long-text.ts';
@@ -31,7 +33,7 @@ test('a model with a small context window gets how a command ended, and where th
   const read_log = {
     use: (_: unknown, { longest }: ToolUse) => longTexts.beginningOf(log, longest),
   } as Tool;
-  const programs = { variables: {}, add() {} };
+  const programs = new Programs(folder).of(plainRequest({}));
   const commands = commandTools({ folder, variables: {}, programs, longTexts });
   const tools = fitResults({ ...commands, read_log }, 32_000, longTexts);
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };

@@ -2,6 +2,8 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { Programs } from '../../running-programs.ts';
+import { plainRequest } from '../../trial-tasks/plain-request.ts';
 import { commandTools } from './commands.ts';
 import { LongTexts } from './long-text.ts';
 
@@ -22,7 +24,7 @@ test.skipIf(process.platform === 'win32')(
       const { run_command } = commandTools({
         folder,
         variables: {},
-        programs: { variables: {}, add() {} },
+        programs: new Programs(folder).of(plainRequest({})),
         longTexts: new LongTexts(folder, ['secret']),
       });
       await writeFile(join(folder, 'guest'), 'export GUEST=Ann');

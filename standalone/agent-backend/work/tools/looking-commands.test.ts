@@ -3,6 +3,8 @@ import { mkdir, mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promise
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
+import { Programs } from '../../running-programs.ts';
+import { plainRequest } from '../../trial-tasks/plain-request.ts';
 import { commandTools } from './commands.ts';
 import { LongTexts } from './long-text.ts';
 import { onlyLooks } from './looking-commands.ts';
@@ -161,7 +163,11 @@ describe.skipIf(process.platform === 'win32')('in a repository', () => {
   /** Runs a command unless the user is asked about it. */
   async function look(command: string): Promise<unknown> {
     const { run_command } = commandTools({
-      ...{ folder: repository, variables: {}, programs: { variables: {}, add() {} } },
+      ...{
+        folder: repository,
+        variables: {},
+        programs: new Programs(repository).of(plainRequest({})),
+      },
       longTexts: new LongTexts(folder, []),
     });
     const input = { command, purpose: '' };

@@ -2,9 +2,11 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
+import { Programs } from '../../running-programs.ts';
+import { plainRequest } from '../../trial-tasks/plain-request.ts';
 import { runCommand } from './shell.ts';
 
-const programs = { variables: {}, add() {} };
+const programs = new Programs(tmpdir()).of(plainRequest({}));
 
 test.skipIf(process.platform === 'win32')('tells only so much of a flood of output', async () => {
   let told = '';

@@ -2,8 +2,8 @@ import { spawn } from 'node:child_process';
 import { stripVTControlCharacters } from 'node:util';
 import { decodeText } from '#api/decode-text.ts';
 import { say } from '../../../texts/index.ts';
-import { endGroup } from '../../process-group.ts';
 import type { ProgramsOfRun } from '../../running-programs.ts';
+import { removeLeftLocks } from '../../versions/left-locks.ts';
 import { asOneLine } from './one-line.ts';
 import { isWindows, SHELL } from './user-shell.ts';
 
@@ -41,6 +41,8 @@ interface CommandEnd {
 export function runCommand(run: CommandRun): Promise<CommandEnd> {
   const { command, folder, variables, programs, signal, limitMs, longest, onOutput } = run;
   return new Promise((resolve, reject) => {
+    signal.throwIfAborted();
+    const began = Date.now();
     const child = spawn(isWindows ? asOneLine(command) : command, {
       cwd: folder,
       env: {
@@ -57,8 +59,14 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       windowsHide: true,
       stdio: ['ignore', 'pipe', 'pipe'],
     });
-    programs.add(child);
-    const stop = () => endGroup(child, 'SIGKILL');
+    programs.add(child, async () => {
+      for (const path of await removeLeftLocks(folder, began)) {
+        tell(
+          `\n${say('Git was interrupted. If it reports a lock later, delete {path}', { path })}\n`,
+        );
+      }
+    });
+    const stop = () => programs.end(child);
     const output = new LongText(Math.min(longest ?? LONGEST_OUTPUT, LONGEST_OUTPUT));
     let told = 0;
     let isOutOfTime = false;
@@ -90,9 +98,10 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       stop();
     }, limitMs);
 
-    function end(exitCode: number | null): void {
-      isOver = true;
+    async function end(exitCode: number | null): Promise<void> {
       clearTimeout(timer);
+      await programs.ended();
+      isOver = true;
       if (signal.aborted) reject(signal.reason);
       else if (failure) reject(failure);
       else resolve({ exitCode, output: output.toString(), longOutput: output.long, isOutOfTime });
@@ -101,8 +110,8 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       clearTimeout(timer);
       reject(error);
     });
-    child.on('exit', (exitCode) => setTimeout(() => end(exitCode), LAST_WORDS_MS));
-    child.on('close', end);
+    child.on('exit', (exitCode) => setTimeout(() => void end(exitCode), LAST_WORDS_MS));
+    child.on('close', (exitCode) => void end(exitCode));
   });
 }
 
