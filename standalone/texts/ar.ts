@@ -154,6 +154,8 @@ export const texts: Translation = {
   'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
     'لدى الموصل {name} أدوات أكثر مما يتسع له النموذج. يحصل الوكلاء على {count} منها. المستبعد: {names}',
   '(The model had no room to finish this answer.)': '(لم يبق للنموذج متسع لإكمال هذه الإجابة.)',
+  '(The tool call in this answer was not carried out.)':
+    '(لم يُنفَّذ استدعاء الأداة الوارد في هذه الإجابة.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(حجبت الخدمة بقية هذه الإجابة بسبب قواعد المحتوى لديها.)',
   'The address of {model} is that of a web page, not of a service for programs.':

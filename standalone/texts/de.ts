@@ -167,6 +167,8 @@ export const texts = {
     'Der Konnektor {name} hat mehr Werkzeuge, als im Modell Platz haben. Die Agenten bekommen {count} davon. Es fehlen: {names}',
   '(The model had no room to finish this answer.)':
     '(Das Modell hatte keinen Platz mehr, um diese Antwort zu beenden.)',
+  '(The tool call in this answer was not carried out.)':
+    '(Der Werkzeugaufruf in dieser Antwort wurde nicht ausgeführt.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(Der Dienst hat den Rest dieser Antwort wegen seiner Inhaltsregeln zurückgehalten.)',
   'The address of {model} is that of a web page, not of a service for programs.':

@@ -165,6 +165,8 @@ export const texts: Translation = {
     'El conector {name} tiene más herramientas de las que caben en el modelo. Los agentes reciben {count}. Faltan: {names}',
   '(The model had no room to finish this answer.)':
     '(El modelo se quedó sin espacio para terminar esta respuesta.)',
+  '(The tool call in this answer was not carried out.)':
+    '(La llamada a una herramienta que aparece en esta respuesta no se ha ejecutado.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(El servicio retuvo el resto de esta respuesta por sus normas de contenido.)',
   'The address of {model} is that of a web page, not of a service for programs.':

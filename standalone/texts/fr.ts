@@ -165,6 +165,8 @@ export const texts: Translation = {
     'Le connecteur {name} a plus d’outils que le modèle ne peut en accueillir. Les agents en reçoivent {count}. Il manque : {names}',
   '(The model had no room to finish this answer.)':
     '(Le modèle n’avait plus la place de terminer cette réponse.)',
+  '(The tool call in this answer was not carried out.)':
+    '(L’appel d’outil qui figure dans cette réponse n’a pas été exécuté.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(Le service a retenu la suite de cette réponse en raison de ses règles de contenu.)',
   'The address of {model} is that of a web page, not of a service for programs.':

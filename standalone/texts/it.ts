@@ -168,6 +168,8 @@ export const texts: Translation = {
     'Il connettore {name} ha più strumenti di quanti ne possa accogliere il modello. Gli agenti ne ricevono {count}. Mancano: {names}',
   '(The model had no room to finish this answer.)':
     '(Il modello non aveva più spazio per finire questa risposta.)',
+  '(The tool call in this answer was not carried out.)':
+    '(La chiamata a uno strumento contenuta in questa risposta non è stata eseguita.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(Il servizio ha trattenuto il resto di questa risposta per via delle sue regole sui contenuti.)',
   'The address of {model} is that of a web page, not of a service for programs.':

@@ -163,6 +163,8 @@ export const texts: Translation = {
     'コネクタ {name} のツールはモデルに収まりきりません。エージェントが使えるのは {count} 個です。省かれたもの: {names}',
   '(The model had no room to finish this answer.)':
     '（モデルの上限に達したため、この回答は途中で終わっています。）',
+  '(The tool call in this answer was not carried out.)':
+    '（この回答に含まれるツール呼び出しは実行されていません。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（サービスのコンテンツ規則により、この回答の続きは表示されません。）',
   'The address of {model} is that of a web page, not of a service for programs.':

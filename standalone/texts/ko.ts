@@ -158,6 +158,8 @@ export const texts: Translation = {
     '커넥터 {name}의 도구가 모델에 다 들어가지 않습니다. 에이전트는 그중 {count}개를 사용합니다. 제외됨: {names}',
   '(The model had no room to finish this answer.)':
     '(모델의 한도에 도달해 이 답변을 끝맺지 못했습니다.)',
+  '(The tool call in this answer was not carried out.)':
+    '(이 답변에 있는 도구 호출은 실행되지 않았습니다.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(서비스의 콘텐츠 규칙 때문에 이 답변의 나머지가 제공되지 않았습니다.)',
   'The address of {model} is that of a web page, not of a service for programs.':

@@ -162,6 +162,8 @@ export const texts: Translation = {
     'У коннектора {name} больше инструментов, чем вмещает модель. Агентам доступно: {count}. Не вошли: {names}',
   '(The model had no room to finish this answer.)':
     '(Модели не хватило места, чтобы закончить этот ответ.)',
+  '(The tool call in this answer was not carried out.)':
+    '(Вызов инструмента из этого ответа не был выполнен.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(Сервис не передал остаток этого ответа из-за своих правил о содержании.)',
   'The address of {model} is that of a web page, not of a service for programs.':

@@ -146,6 +146,7 @@ export const texts: Translation = {
   'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
     '连接器 {name} 的工具太多，模型容纳不下。智能体可使用其中 {count} 个。未包含：{names}',
   '(The model had no room to finish this answer.)': '（模型已达到长度上限，此回答未能写完。）',
+  '(The tool call in this answer was not carried out.)': '（此回答中的工具调用未执行。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（由于服务的内容规则，此回答的其余部分未提供。）',
   'The address of {model} is that of a web page, not of a service for programs.':

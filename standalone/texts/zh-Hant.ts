@@ -148,6 +148,7 @@ export const texts: Translation = {
   'The connector {name} has more tools than the model has room for. The agents get {count} of them. Left out: {names}':
     '連接器 {name} 的工具太多，模型容納不下。智能體可使用其中 {count} 個。未包含：{names}',
   '(The model had no room to finish this answer.)': '（模型已達長度上限，此回答未能寫完。）',
+  '(The tool call in this answer was not carried out.)': '（此回答中的工具呼叫並未執行。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（由於服務的內容規則，此回答的其餘部分未提供。）',
   'The address of {model} is that of a web page, not of a service for programs.':

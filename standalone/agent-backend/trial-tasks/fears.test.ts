@@ -446,7 +446,8 @@ test('an example of a call arrives whole, and is not carried out, even after a r
   await backend.kill();
   backend = await program.start(join(folder, '.backend'));
   chat.moveTo(backend.address);
-  expect(await chat.ask('How do you call tools?')).toEqual({ step: 'end', text: example });
+  const { text } = await chat.ask('How do you call tools?');
+  expect(text).toBe(`${example}\n\n(The tool call in this answer was not carried out.)`);
   expect(models.requestsTo('model')).toHaveLength(4);
   expect(existsSync(join(folder, 'a'))).toBe(false);
 });

@@ -1,16 +1,18 @@
+import { isRecord } from '#api/json.ts';
 import type { Run } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
 import { findContextWindow, shareOf } from './context-window.ts';
 import { countPictures } from './messages.ts';
-import { readCallInText, withoutBegunCall } from './model/call-in-text.ts';
+import { withoutBegunCall } from './model/call-in-text.ts';
 import { ModelFailed } from './model/failures.ts';
 import { withMeantCalls } from './model/meant-calls.ts';
 import type { Answer, Model } from './model/model.ts';
 import { limitIn, quirksOf, remember } from './model/quirks.ts';
 import { lengthOfOthers } from './model/refused-tools.ts';
-import { hasCalledTools } from './model/tool-callers.ts';
+import { hasCalledTools, noteToolCaller } from './model/tool-callers.ts';
 import { MOST_PICTURES } from './pictures.ts';
 import { sumUp } from './summary.ts';
+import { takeWrittenCalls } from './written-calls.ts';
 
 /** What the refusals of a question have led to until now. */
 interface Tried {
@@ -35,15 +37,19 @@ interface Refused {
   tried: Tried;
 }
 
-/**
- * Asks for the agent's next step. If the service refuses the conversation, sends less of it. `isNew` is
- * whether the model had never called a tool properly when this work began.
- */
+interface Known {
+  /** Whether the model had never called a tool properly when this work began. */
+  isNew: boolean;
+  /** What it was told about its latest answers, in a row. */
+  told: string[];
+}
+
+/** Asks for the agent's next step. If the service refuses the conversation, sends less of it. */
 export async function askModel(
   run: Run,
   agent: Agent,
   model: Model,
-  isNew = false,
+  known: Known,
 ): Promise<Answer> {
   const { conversation, tools, instructions, shownWork, onCall } = agent;
   const { signal } = run;
@@ -67,10 +73,9 @@ export async function askModel(
         model.ownServer?.correct(limit);
       }
       if (isTaskAlone) conversation.forgetEarlierTasks();
-      // Some models make one call properly and write the next one. Later, they are told not to.
-      const isAtWork = isNew && 'result' in (conversation.entries.at(-1) ?? {});
-      const mayBeCall = !isCaller || isAtWork;
-      return withMeantCalls(mayBeCall ? readCallInText(answer, tools, isCaller) : answer, tools);
+      if (answer.calls.some(({ input }) => isRecord(input))) noteToolCaller(model.id);
+      if (answer.calls.length > 0) return withMeantCalls(answer, tools);
+      return takeWrittenCalls(answer, agent, { ...known, isCaller });
     } catch (error) {
       if (!(error instanceof ModelFailed) || !error.refused) throw error;
       tried.isPassing ||= error.isPassing;

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import type { ModelMessage } from 'ai';
 import { countTokens } from '../memory/notes.ts';
 import type { ContextWindow } from './context-window.ts';
@@ -122,6 +123,18 @@ export class Conversation {
   messages(reader: Reader, isTaskAlone = false): Promise<ModelMessage[]> {
     const entries = isTaskAlone ? this.entries.slice(this.taskStart) : this.entries;
     return toMessages(entries, this.album, reader);
+  }
+
+  /** Whether the latest task has had a result of this very call. */
+  hasResultOf({ name, input }: ToolCall): boolean {
+    return this.entries
+      .slice(Math.max(0, this.taskStart))
+      .some(
+        (entry) =>
+          'result' in entry &&
+          entry.call.name === name &&
+          isDeepStrictEqual(entry.call.input, input),
+      );
   }
 
   get hasEarlierTasks(): boolean {

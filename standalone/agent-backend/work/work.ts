@@ -12,7 +12,7 @@ import { INTERRUPTED } from './messages.ts';
 import { type Model, messageOf, type ToolCall } from './model/model.ts';
 import { retryingModel } from './model/retrying-model.ts';
 import { hasCalledTools } from './model/tool-callers.ts';
-import { findFault } from './model/useless-answer.ts';
+import { findFault, withNoteOnCall } from './model/useless-answer.ts';
 import { weakness } from './model/weak-model.ts';
 import { REFUSED } from './permissions.ts';
 import { prepareAgents } from './run-agents.ts';
@@ -62,10 +62,11 @@ export function createWork(place: Workplace): Work {
 }
 
 async function carryOutTask(run: Run, agent: Agent): Promise<string> {
-  const { conversation, model } = agent;
+  const { conversation, model, tools } = agent;
   const known = conversation.lastAnswer();
-  if (known !== null) return known;
-  return model ? workWithModel(run, agent, model) : workLiterally(run, agent);
+  if (!model) return known ?? workLiterally(run, agent);
+  const answer = known ?? (await workWithModel(run, agent, model));
+  return withNoteOnCall(answer, tools, model);
 }
 
 /** Does only what the task names literally, and answers with the results. */
@@ -104,9 +105,9 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     await carryOutCalls(run, agent);
     await run.mayGoOn();
     const isUnchanged = hasJustFailedToChange(conversation);
-    const answer = await askModel(run, agent, model, isNew);
+    const answer = await askModel(run, agent, model, { isNew, told });
     shownWork.used(answer.tokens);
-    const fault = findFault(answer, { tools, hasCalledTools: hasCalledTools(model.id), told });
+    const fault = findFault(answer, { tools, told });
     if (fault) {
       if (fault.failure) shownWork.withdraw();
       else shownWork.keep();

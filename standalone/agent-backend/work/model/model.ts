@@ -12,7 +12,6 @@ import { connectProvider, type Route } from './providers.ts';
 import { findWorkaround, inForm, type Quirks, quirksOf, remember } from './quirks.ts';
 import { bindThoughts, keepBoundThoughts, remarkIn } from './signed-thoughts.ts';
 import { withoutThoughts, withoutThoughtsSoFar } from './thoughts.ts';
-import { noteToolCaller } from './tool-callers.ts';
 
 export interface Question {
   instructions: string;
@@ -165,7 +164,6 @@ export async function connectModel(
       const quirks = { ...known, ...quirksOf(id), ...tried };
       try {
         const answer = await askIn(quirks, { ...given, onText });
-        if (answer.calls.some(({ input }) => isRecord(input))) noteToolCaller(id);
         if (!refusal?.isPassing) remember(id, tried);
         return answer;
       } catch (error) {

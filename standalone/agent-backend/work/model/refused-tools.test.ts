@@ -119,7 +119,9 @@ test('a connector whose tools alone are too long for the model stops no task', a
     told.push(notice),
   );
   const { signal } = new AbortController();
-  expect((await askModel({ signal } as Run, agent, model)).text).toBe('4');
+  expect((await askModel({ signal } as Run, agent, model, { isNew: true, told: [] })).text).toBe(
+    '4',
+  );
   expect(told).toEqual([expect.stringMatching(/^The connector tea has more tools/)]);
   expect(models.requestsTo('cup').at(-1)?.tools?.length).toBeGreaterThan(1);
 });

@@ -1,9 +1,11 @@
 import { createServer } from 'node:http';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { Table } from '#disk/records.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { type ModelServer, startModelServer } from '../../trial-tasks/model/model-server.ts';
 import { type Answer, call, refused, say, slow } from '../../trial-tasks/model/recording.ts';
 import { quirksOf, remember } from './quirks.ts';
+import { hasCalledTools, keepToolCallers, noteToolCaller } from './tool-callers.ts';
 import { tryModel } from './try-model.ts';
 
 let models: ModelServer;
@@ -59,6 +61,26 @@ test('whoever saves a model again begins anew with it', async () => {
   const trial = { model_platform: 'openai', model_type: 'tea', api_key: 'k', url };
   await tryModel(trial, new AbortController().signal);
   expect(quirksOf(id)).toEqual({});
+});
+
+test('only tasks show whether a model calls tools properly, and a trial that it no longer does', async () => {
+  const known = new Map<string, true>();
+  keepToolCallers({
+    get: (key: string) => known.get(key),
+    note: (key: string, value: true) => known.set(key, value),
+    remove: (key: string) => known.delete(key),
+  } as unknown as Table<true>);
+  const url = models.play('tea', [[ready, ready, say('Ready!')]]);
+  const id = `tea ${url}`;
+  const trial = { model_platform: 'openai', model_type: 'tea', api_key: 'k', url };
+  const isCallerAfterTrial = async () => {
+    await tryModel(trial, new AbortController().signal);
+    return hasCalledTools(id);
+  };
+  expect(await isCallerAfterTrial()).toBe(false);
+  noteToolCaller(id);
+  expect(await isCallerAfterTrial()).toBe(true);
+  expect(await isCallerAfterTrial()).toBe(false);
 });
 
 test('an address that belongs to a web page', async () => {

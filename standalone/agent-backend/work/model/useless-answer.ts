@@ -2,7 +2,7 @@ import { say } from '../../../texts/index.ts';
 import { holdsCall } from './call-in-text.ts';
 import { ModelFailed } from './failures.ts';
 import type { Answer, Model } from './model.ts';
-import { weakness } from './weak-model.ts';
+import { adviceOn, weakness } from './weak-model.ts';
 
 interface Fault {
   /** What the model is told, so that it can do better. */
@@ -11,18 +11,15 @@ interface Fault {
   failure?(model: Model): ModelFailed;
 }
 
-const IF_ANSWER = 'If this is your answer, repeat it.';
-const CALL_ITSELF = `You wrote a tool call as text, so nothing was done. Call the tool itself. ${IF_ANSWER}`;
 const FORM = '{"name": "the tool", "arguments": {"its argument": "value"}}';
-const CALL_ALONE = `There is a tool call in your answer, and nothing was done. To call a tool, write nothing but ${FORM}. ${IF_ANSWER}`;
+/** Whoever writes nothing but a call after this wants it to be carried out. */
+export const CALL_ALONE = `There is a tool call in your answer, and nothing was done. To have it done, call the tool, or write nothing but ${FORM}. If the user should only read it, repeat your answer with a sentence before it.`;
 const BROKEN = `Your tool call can't be read, so nothing was done. Write nothing but ${FORM}, as complete JSON.`;
 const MISSING =
   'You wanted to call a tool, but no call has arrived, so nothing was done. Call it again. If you need none, repeat your whole answer.';
 
 interface Known {
   tools: object;
-  /** Whether the model has ever called a tool properly. */
-  hasCalledTools: boolean;
   /** The advice that its latest answers have led to, in a row. */
   told: string[];
 }
@@ -30,7 +27,7 @@ interface Known {
 /** Returns null if the agent can go on with the answer. */
 export function findFault(
   { text, calls, isCallBroken, isCallMissing, isFiltered }: Answer,
-  { tools, hasCalledTools, told }: Known,
+  { tools, told }: Known,
 ): Fault | null {
   if (calls.length > 0) return null;
   if (isCallBroken) {
@@ -44,8 +41,7 @@ export function findFault(
     };
   }
   if (text) {
-    const advice = hasCalledTools ? CALL_ITSELF : CALL_ALONE;
-    if (holdsCall(text, tools)) return told.includes(advice) ? null : { advice };
+    if (holdsCall(text, tools)) return told.includes(CALL_ALONE) ? null : { advice: CALL_ALONE };
     // Some services say this of every answer.
     return isCallMissing && told.length === 0 ? { advice: MISSING } : null;
   }
@@ -65,4 +61,12 @@ export function findFault(
     advice: 'You said nothing. Go on with the task, or give your answer.',
     failure: (model) => weakness(model, say('{model} gives no answer.', { model: model.name })),
   };
+}
+
+/** Tells the user that a call in the agent's final answer is only text. */
+export function withNoteOnCall(answer: string, tools: object, model: Model): string {
+  if (!holdsCall(answer, tools)) return answer;
+  const note = say('(The tool call in this answer was not carried out.)');
+  // A small model may have wanted it to be.
+  return `${answer}\n\n${note} ${adviceOn(model)}`.trimEnd();
 }

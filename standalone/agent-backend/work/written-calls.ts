@@ -1,0 +1,51 @@
+import type { Agent } from './agent.ts';
+import { readCallInText } from './model/call-in-text.ts';
+import { withMeantCalls } from './model/meant-calls.ts';
+import type { Answer, ToolCall } from './model/model.ts';
+import { CALL_ALONE } from './model/useless-answer.ts';
+import type { Tool } from './tools/tool.ts';
+
+interface Writer {
+  /** Whether the model has ever called a tool properly. */
+  isCaller: boolean;
+  /** Whether it hadn't when this work began. */
+  isNew: boolean;
+  /** What it was told about its latest answers, in a row. */
+  told: string[];
+}
+
+/**
+ * Small models write their calls as text, and all models mention some that nobody should carry out. This
+ * makes real calls of those that are meant beyond doubt. Of the others, `findFault` speaks to the model.
+ */
+export async function takeWrittenCalls(
+  answer: Answer,
+  { conversation, tools }: Agent,
+  { isCaller, isNew, told }: Writer,
+): Promise<Answer> {
+  const isTold = told.at(-1) === CALL_ALONE;
+  const isAtWork = isNew && 'result' in (conversation.entries.at(-1) ?? {});
+  const alone = withMeantCalls(readCallInText(answer, tools, true), tools);
+  if (alone.calls.length > 0 && (isTold || isAtWork)) return alone;
+  if (isCaller && !isTold) return answer;
+  const read = withMeantCalls(readCallInText(answer, tools), tools);
+  // Whoever writes them again knows what they show, and explains them.
+  if (read.calls.some((call) => conversation.hasResultOf(call))) return answer;
+  const areHarmful = await Promise.all(read.calls.map((call) => mayDoHarm(call, tools)));
+  return areHarmful.includes(true) ? answer : read;
+}
+
+/** Whether the user might be asked about the call, even if these settings allow everything. */
+async function mayDoHarm({ name, input }: ToolCall, tools: Record<string, Tool>): Promise<boolean> {
+  const tool = tools[name];
+  if (!tool) return false;
+  let read: unknown;
+  try {
+    read = tool.read(input);
+  } catch {
+    // It can't be carried out, and the model learns why.
+    return false;
+  }
+  // What fails now may work after the calls before it.
+  return Promise.resolve(tool.approval?.(read)).then(Boolean, () => true);
+}
