@@ -3,6 +3,7 @@ import type { Asker } from '../runs/run.ts';
 import type { Conversation } from './conversation.ts';
 import type { Model } from './model/model.ts';
 import type { Permissions } from './permissions.ts';
+import type { Reviewer } from './review/reviewer.ts';
 import type { ShownWork } from './shown-work.ts';
 import type { Tool } from './tools/tool.ts';
 
@@ -23,6 +24,7 @@ export interface Agent {
   lead: Conversation;
   shownWork: ShownWork;
   permissions: Permissions;
+  reviewer?: Reviewer;
   changes: RunChanges;
   /** Receives the incomplete arguments of a call while the model is writing them. */
   onCall?(tool: string, json: string): void;

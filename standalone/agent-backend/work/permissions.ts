@@ -6,10 +6,13 @@ import { say } from '../../texts/index.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import { mayRun } from './tools/may-run.ts';
 import { type Approval, type ApprovalKind, partsOf } from './tools/tool.ts';
+import type { WorkLog } from './work-log.ts';
 
 /** What an agent is told if the user says no. */
 export const REFUSED =
   "The user refused this. Don't try to reach the same in another way: ask them what they want instead.";
+
+const REFUSAL = 'refused by the user';
 
 type Outcome = 'passes' | 'asks' | 'is refused';
 
@@ -42,6 +45,16 @@ export interface Allowed {
   remotePolicy?: string;
 }
 
+/** Decides in the place of the user. */
+export interface StepReviewer {
+  /** Whether it may decide about an action, of which these parts aren't allowed yet. */
+  mayReview(open: Approval[]): boolean;
+  /** Whether the user needn't be asked. `shown` is what they would read. */
+  allows(approval: Approval, shown: string): Promise<boolean>;
+  /** Called when an action begins. `isSeen` is whether it was allowed by itself, and not with others. */
+  noteAllowed(approval: Approval, isSeen: boolean): void;
+}
+
 /** Whether a yes for the whole task to one action also allows the other. */
 function covers(given: Approval, asked: Approval): boolean {
   // It was said to all files that the task creates, but not to one that the user puts in their place.
@@ -66,7 +79,14 @@ export class Permissions {
   constructor(
     private readonly run: Run,
     private readonly space: Allowed,
+    /** The run's. */
+    private readonly log?: Pick<WorkLog, 'recall' | 'remember'>,
   ) {}
+
+  /** Whether the user has said no since they have written something. The same in another way needs them, too. */
+  private get hasRefused(): boolean {
+    return this.log?.recall(REFUSAL) ?? false;
+  }
 
   /** Environment variables for the agents' commands. */
   get variables(): Record<string, string> {
@@ -75,12 +95,22 @@ export class Permissions {
   }
 
   /**
-   * Asks the user if necessary. Throws if the action isn't allowed. Returns whether the user has seen this
-   * very action, and not only one like it.
+   * Asks the user if necessary, or else the `reviewer`. Throws if the action isn't allowed. Returns whether one
+   * of them has seen this very action, and not only one like it.
    */
-  async obtain(approval: Approval, asker: Asker): Promise<boolean> {
+  async obtain(approval: Approval, asker: Asker, reviewer?: StepReviewer): Promise<boolean> {
     const open = this.openPartsOf(approval);
     for (const part of open) this.refuseForbidden(part);
+    const mayReview = !this.hasRefused && reviewer?.mayReview(open);
+    const isSeen =
+      (mayReview && (await reviewer?.allows(approval, `${open[0]?.title}\n${describe(open)}`))) ||
+      (await this.obtainFromUser(approval, asker));
+    reviewer?.noteAllowed(approval, isSeen);
+    return isSeen;
+  }
+
+  private async obtainFromUser(approval: Approval, asker: Asker): Promise<boolean> {
+    const open = this.openPartsOf(approval);
     const [first] = open;
     if (!first) return false;
     const { key, isAboutOther } = first;
@@ -90,7 +120,7 @@ export class Permissions {
     if (earlier) {
       await earlier;
       // That question may have said nothing about the rest.
-      return this.obtain(approval, asker);
+      return this.obtainFromUser(approval, asker);
     }
     const answer = this.ask(approval, open, asker)
       .catch((error) => {
@@ -110,6 +140,7 @@ export class Permissions {
   /** Call this when the user has written something. They may have changed their mind. */
   forgetRefusals(): void {
     this.refused.clear();
+    if (this.hasRefused) this.log?.remember(REFUSAL, false);
   }
 
   /** Call this if the user has approved it for the whole task, or for all tasks. */
@@ -148,6 +179,7 @@ export class Permissions {
     };
     const { decision } = await this.run.ask(question, id).finally(() => this.asked.delete(id));
     if (!decision || !('decision' in decision) || decision.decision !== 'approved') {
+      this.log?.remember(REFUSAL, true);
       throw new Error(REFUSED);
     }
     // What the answer to another question covers must not be allowed beyond that.
@@ -201,10 +233,7 @@ export class Permissions {
     const extent = isForNewFiles
       ? say('A yes for the task covers all files that it creates.')
       : first.covers;
-    const questions = new Set(shown.map(({ question }) => showOnOneLine(question)));
-    const details = new Set(shown.map((part) => showDirectionMarks(part.details ?? '')));
-    const lines = [...questions, showOnOneLine(extent ?? '')].filter(Boolean).join('\n');
-    return [lines, ...details].filter(Boolean).join('\n\n');
+    return describe(shown, extent);
   }
 
   /** A file that an allowed command may run is asked about by itself, even if the task has created it. */
@@ -222,4 +251,11 @@ export class Permissions {
 function scopesOf({ isAboutOther, covers }: Approval): string[] {
   if (isAboutOther) return ['run'];
   return covers ? ['once', 'run'] : ['once'];
+}
+
+function describe(parts: Approval[], extent = ''): string {
+  const questions = new Set(parts.map(({ question }) => showOnOneLine(question)));
+  const details = new Set(parts.map((part) => showDirectionMarks(part.details ?? '')));
+  const lines = [...questions, showOnOneLine(extent)].filter(Boolean).join('\n');
+  return [lines, ...details].filter(Boolean).join('\n\n');
 }

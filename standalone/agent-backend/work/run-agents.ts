@@ -20,6 +20,7 @@ import { changesIn } from './messages.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
 import { Permissions } from './permissions.ts';
+import { Reviewer } from './review/reviewer.ts';
 import { ShownWork, TodoList } from './shown-work.ts';
 import { type PlannedTask, Team } from './team.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
@@ -98,6 +99,7 @@ class RunAgents {
   private readonly sessionLog;
   /** The session's conversation with the agent that the user talks to. */
   private readonly lead;
+  private readonly space;
   private readonly permissions;
   private readonly memory;
   private readonly toolbox;
@@ -114,7 +116,8 @@ class RunAgents {
     this.sessionLog = new WorkLog(place.sessionLogOf(run.request));
     this.lead = this.sessionLog.of('lead');
     if (!this.isBegun) this.sessionLog.compact();
-    this.permissions = new Permissions(run, place.permissionOf(run.request));
+    this.space = place.permissionOf(run.request);
+    this.permissions = new Permissions(run, this.space, this.log);
     this.memory = place.memoryOf(run.request);
     const { permissions, changes, memory, sessionLog } = this;
     this.toolbox = new Toolbox(
@@ -184,6 +187,11 @@ class RunAgents {
     };
     await this.begin(contextWindow, connectors);
     changes.copyAhead();
+    const shownWork = new ShownWork(
+      run,
+      { id, name, folder, answersUser: true },
+      () => todos.current,
+    );
     const answer = await carryOut({
       name,
       asker,
@@ -200,7 +208,8 @@ class RunAgents {
       renewTools,
       conversation: lead,
       lead,
-      shownWork: new ShownWork(run, { id, name, folder, answersUser: true }, () => todos.current),
+      shownWork,
+      reviewer: this.reviewerFor(shownWork),
       permissions,
       changes,
     });
@@ -293,6 +302,7 @@ class RunAgents {
       const words = [content, ...needed].join('\n\n');
       conversation.add(await this.describe(words, contextWindow, { connectors }));
     }
+    const shownWork = new ShownWork(run, { id: this.idOf(name), name, folder }, () => id);
     return {
       name,
       asker,
@@ -312,10 +322,18 @@ class RunAgents {
       renewTools,
       conversation,
       lead: this.lead,
-      shownWork: new ShownWork(run, { id: this.idOf(name), name, folder }, () => id),
+      shownWork,
+      reviewer: this.reviewerFor(shownWork),
       permissions: this.permissions,
       changes: this.changes,
     };
+  }
+
+  private reviewerFor(shownWork: ShownWork): Reviewer | undefined {
+    const { model, space, run, sessionLog: log, toolbox } = this;
+    const used = (tokens: number) => shownWork.used(tokens);
+    if (!model) return undefined;
+    return new Reviewer({ model, space, user: toolbox.user, log, signal: run.signal, used });
   }
 
   /** Each attempt at a task has its own. */

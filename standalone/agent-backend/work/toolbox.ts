@@ -69,7 +69,7 @@ export class Toolbox {
   private readonly madeFiles = new MadeFiles();
   private readonly programs: ConnectorProgram[] = [];
   private readonly savedFiles: SavedFiles;
-  private readonly user: UserWords;
+  readonly user: UserWords;
   private readonly words: OutsideWords;
   /** The last page that each connector was given. Those with a browser go on there. */
   private readonly connectorPages = new Map<string, string>();
@@ -81,9 +81,15 @@ export class Toolbox {
   ) {
     const { run, place, profile } = parts;
     this.longTexts = new LongTexts(place.resultsOf(run.request), profile.secrets);
-    const messages = place.messagesOf(run.request).map(({ question }) => question);
-    this.user = new UserWords(messages.map((message) => splitTriggerContext(message).own));
-    for (const answer of answersIn(parts.sessionLog)) this.user.add(answer);
+    const messages = place
+      .messagesOf(run.request)
+      .map(({ question }) => splitTriggerContext(question).own);
+    const answers = answersIn(parts.sessionLog);
+    this.user = new UserWords(messages.slice(0, -1));
+    for (const answer of answers) if (answer.task !== run.id) this.user.add(answer);
+    // What this task is about comes after all that was said before it.
+    for (const message of messages.slice(-1)) this.user.add({ text: message });
+    for (const answer of answers) if (answer.task === run.id) this.user.add(answer);
     this.words = new OutsideWords(this.user, place.internetOf(run.request));
     this.words.hear(splitTriggerContext(run.request.question).context);
     this.browsers = new Browsers(run.request, poolBrowsers);

@@ -201,7 +201,7 @@ interface Asked {
 }
 
 async function askAhead(
-  { tools, conversation, permissions, asker }: Agent,
+  { tools, conversation, permissions, asker, reviewer }: Agent,
   calls: ToolCall[],
 ): Promise<Map<ToolCall, Asked>> {
   const asked = new Map<ToolCall, Asked>();
@@ -212,7 +212,7 @@ async function askAhead(
     try {
       const approval = await tool.approval?.(tool.read(call.input));
       if (!approval) continue;
-      const answer = permissions.obtain(approval, asker);
+      const answer = permissions.obtain(approval, asker, reviewer);
       answer.catch(() => {});
       asked.set(call, { approval, answer });
     } catch {
@@ -247,7 +247,8 @@ async function carryOut(
     const label = tool.label?.(input);
     const approval = isSeen ? asked?.approval : await findApproval(run, agent, tool, input);
     const isConfirmed =
-      isSeen || (approval ? await permissions.obtain(approval, agent.asker) : false);
+      isSeen ||
+      (approval ? await permissions.obtain(approval, agent.asker, agent.reviewer) : false);
     await run.mayGoOn();
     const use = async () => {
       run.signal.throwIfAborted();

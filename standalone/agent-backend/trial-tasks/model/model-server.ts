@@ -58,6 +58,8 @@ export async function startModelServer(): Promise<ModelServer> {
     }
     if (!one || path.join('/') !== 'v1/chat/completions') return refuse(response, 404, 'Not found');
     const body = (await json(request)) as CompletionRequest;
+    // Whatever it was recorded for, it leaves risky steps to the user.
+    if (isReview(body)) return send(response, { text: 'ask' }, body);
     one.requests.push(body);
     one.open += 1;
     one.mostAtOnce = Math.max(one.mostAtOnce, one.open);
@@ -90,6 +92,11 @@ export async function startModelServer(): Promise<ModelServer> {
       server.closeAllConnections();
     },
   };
+}
+
+function isReview({ messages }: CompletionRequest): boolean {
+  const last = messages.at(-1);
+  return last !== undefined && textOf(last).endsWith('Answer "ask" or "go on".');
 }
 
 async function nextAnswer(

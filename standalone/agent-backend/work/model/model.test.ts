@@ -35,7 +35,10 @@ beforeEach(async () => {
 });
 afterEach(() => server.close());
 
-async function ask(config: Partial<ChatRunRequest>, onText?: Question['onText']): Promise<string> {
+async function ask(
+  config: Partial<ChatRunRequest>,
+  how: Pick<Question, 'onText' | 'isQuick'> = {},
+): Promise<string> {
   const model = await connectModel({
     model_platform: 'openai',
     model_type: 'tea-1',
@@ -48,7 +51,7 @@ async function ask(config: Partial<ChatRunRequest>, onText?: Question['onText'])
     messages: [{ role: 'user', content: 'Hi' }],
     tools: {},
     signal: new AbortController().signal,
-    onText,
+    ...how,
   };
   if (!model) return 'none';
   return model.ask(question).then(
@@ -154,10 +157,15 @@ test.each([
   });
   answer = { status: 200, type: 'text/event-stream', body, rest: later };
   const seen: string[] = [];
-  const whole = await ask({ model_platform }, (soFar) => {
-    seen.push(soFar());
-    goOn(rest);
-  });
+  const whole = await ask(
+    { model_platform },
+    {
+      onText: (soFar) => {
+        seen.push(soFar());
+        goOn(rest);
+      },
+    },
+  );
   expect(whole).toBe('The tea is ready');
   expect(seen).toEqual(['The tea', whole]);
 
@@ -211,6 +219,13 @@ test('the effort that was chosen for the session counts before the saved one', a
   await ask({ thinking_effort: 'high', model_config_dict });
   await ask({ thinking_effort: '', model_config_dict });
   expect(bodies).toMatchObject([{ reasoning_effort: 'high' }, { reasoning_effort: 'low' }]);
+});
+
+test('a quick answer needs little thinking, or none where the user waits for their own computer', async () => {
+  answer = { status: 401, body: '{}' };
+  await ask({ thinking_effort: 'high' }, { isQuick: true });
+  await ask({ thinking_effort: 'high', model_platform: 'ollama' }, { isQuick: true });
+  expect(bodies).toMatchObject([{ reasoning_effort: 'low' }, { think: false }]);
 });
 
 const refusal = (status: number, message: string) => ({

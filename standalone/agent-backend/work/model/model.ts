@@ -18,6 +18,8 @@ export interface Question {
   messages: ModelMessage[];
   tools: Record<string, Tool>;
   signal: AbortSignal;
+  /** Whether a quick answer is worth more than a thorough one. */
+  isQuick?: boolean;
   /** Receives the incomplete arguments of a call while the model is writing them. */
   onCall?(tool: string, json: string): void;
   /**
@@ -129,7 +131,7 @@ export async function connectModel(
 
   async function askIn(quirks: Quirks, question: Question): Promise<Answer> {
     const connected = await connect(quirks);
-    const effort = effortIn(quirks);
+    const effort = effortIn(quirks, question);
     const longestAnswer = longestIn(quirks);
     const answer = await askProvider(connected, question, { quirks, effort, longestAnswer });
     if (!(await lacksRoom(answer, question.signal))) return answer;
@@ -143,8 +145,10 @@ export async function connectModel(
   }
 
   /** What the user has chosen for the session counts before what was saved with the model. */
-  function effortIn({ refusedEfforts = [] }: Quirks): string | undefined {
-    const efforts = [thinking_effort, savedEffort].map((effort) => String(effort || ''));
+  function effortIn({ refusedEfforts = [] }: Quirks, { isQuick }: Question): string | undefined {
+    // The user's own servers can do without thoughts, and most services at least know "low".
+    const wanted = isQuick ? [ownServer ? 'none' : 'low'] : [thinking_effort, savedEffort];
+    const efforts = wanted.map((effort) => String(effort || ''));
     return efforts.find((effort) => effort && !refusedEfforts.includes(effort));
   }
 
@@ -173,7 +177,7 @@ export async function connectModel(
         let failure =
           error instanceof ModelFailed ? error : await explainFailure(error, { model: name, key });
         const findNext = ({ reason, parameter, refused, repeat }: ModelFailed) => {
-          const [effort, longestAnswer] = [effortIn(quirks), longestIn(quirks)];
+          const [effort, longestAnswer] = [effortIn(quirks, given), longestIn(quirks)];
           const asked = { reason, parameter, messages, effort, longestAnswer };
           return refused === 'question' || !repeat ? findWorkaround(asked, quirks, tried) : null;
         };

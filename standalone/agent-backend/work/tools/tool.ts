@@ -95,7 +95,7 @@ export interface ToolUse {
   wrote(path: string): void;
   /** How many characters the result may have, if the model has a small context window. */
   longest?: number;
-  /** Whether the user was asked before this call, and said yes. */
+  /** Whether this very call was allowed, by the user or by the reviewer in their place. */
   isConfirmed?: boolean;
 }
 
