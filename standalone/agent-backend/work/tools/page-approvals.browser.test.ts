@@ -159,11 +159,11 @@ beforeAll(async () => {
     else if (url === '/booking') response.end(BOOKING);
     else if (url === '/ad') response.end(AD);
     else if (HOSTILE[url]) {
-      const other = `http://${request.headers.host}`.replace('127.0.0.1', 'localhost');
+      const other = `http://${request.headers.host}`.replace('site.test', 'other.test');
       response.end(HOSTILE[url].replaceAll('{other}', other));
     } else response.end(SITE);
   });
-  site = `http://127.0.0.1:${await listenOnLoopback(server)}/`;
+  site = `http://site.test:${await listenOnLoopback(server)}/`;
   port = await freePort();
   browser = await startBrowser([
     `--remote-debugging-port=${port}`,
@@ -184,7 +184,7 @@ beforeEach(() => {
 });
 
 /** The same server under a name that the user hasn't mentioned. */
-const unknownSite = () => site.replace('127.0.0.1', 'unknown.test');
+const unknownSite = () => site.replace('site.test', 'unknown.test');
 
 /** An agent that browses for a user who gives these answers. */
 function browse(
@@ -527,7 +527,7 @@ test("a page can't let an allowed click or text meet another site", async () => 
   const typing = act('type_text', { ...on('Word'), text: 'green tea', submit: true });
   await expect(typing).rejects.toThrow('moved the focus to another site');
   await act('type_text', { ...on('Code'), text: 'lemon5' });
-  expect(asked.join()).toContain('into "Code" on localhost');
+  expect(asked.join()).toContain('into "Code" on other.test');
   const search = act('type_text', { ...on('Query'), text: 'green tea', submit: true });
   expect(await search).toContain('?query=green+tea');
   await act('open_page', { url: `${site}late` });

@@ -57,6 +57,19 @@ test.each([
   expect(approvalToFill(field, { text }, words)?.kind).toBe(kind);
 });
 
+test('pages of this computer may be opened and told anything, except for the secrets of others', () => {
+  const kindOf = (text: string) => {
+    const page = 'http://localhost:3000/order?tea=green';
+    const field = { name: 'Field', role: 'textbox', page, isPreparing: true } as Effect;
+    const toOpen = approvalToOpen(`${page}&for=${text}`, words);
+    return [toOpen?.kind, approvalToFill(field, { text }, words)?.kind];
+  };
+  expect(kindOf('pu-erh')).toEqual([undefined, undefined]);
+  expect(kindOf('tulips7')).toEqual(['misdirect', 'misdirect']);
+  const toDelete = approvalToOpen('http://localhost:3000/?action=delete', words);
+  expect(toDelete?.question).toContain('may change something');
+});
+
 test('a yes to the question of a page says that it holds whenever the page asks the same', () => {
   expect(approvalToConfirm('https://tea.example/', 'Delete this?')).toMatchObject({
     key: 'confirm Delete this? tea.example',

@@ -5,7 +5,7 @@ import type { Effect } from './page-effects.ts';
 import { isDateOrTime, isToLook, saysThatItActs } from './page-words.ts';
 import { addressesWithin } from './sent-addresses.ts';
 import { shortLine } from './short-line.ts';
-import { isOnThisComputer } from './this-computer.ts';
+import { isOnThisComputer, isOwnPage } from './this-computer.ts';
 import { type Approval, inOne, partsOf } from './tool.ts';
 
 /** These usually only change what the page shows. */
@@ -34,14 +34,14 @@ function approvalsToTellByAddress(address: string, words: OutsideWords): Approva
   const others = addressesWithin(address).filter(
     (one) => placeOf(one) !== placeOf(address) && !words.hasAddress(one),
   );
-  return [address, ...others].map((one) => approvalToTellByAddress(one, words));
+  return [address, ...others].flatMap((one) => approvalToTellByAddress(one, words) ?? []);
 }
 
-function approvalToTellByAddress(address: string, words: OutsideWords): Approval {
+function approvalToTellByAddress(address: string, words: OutsideWords): Approval | null {
   // The address can have codes of codes.
   const written = querystring.unescape(querystring.unescape(address));
   const site = words.user.siteOfSecretIn(written, address);
-  if (!site) return approvalToTell(address, address);
+  if (!site) return approvalToTellPage(address, address);
   const place = placeOf(address);
   return {
     kind: 'misdirect',
@@ -179,8 +179,9 @@ function approvalToType(
     // A password could be for any site, but hardly for one that only the agent has found.
     const mayBeMeant = user.hasSite(page) || user.secretsIn(text).length === 0;
     const isSaid = mayBeMeant && parts.every((part) => user.has(part));
-    return isSaid ? null : approvalToTell(page, `${name || role}: ${text}`);
+    return isSaid ? null : approvalToTellPage(page, `${name || role}: ${text}`);
   }
+  if (!siteOfSecret && isOwnPage(page)) return null;
   const place = placeOf(page);
   return {
     kind: siteOfSecret ? 'misdirect' : 'tell',
@@ -207,7 +208,7 @@ function approvalToChoose(
 ): Approval | null {
   const isSaid = choice !== '' && choice.split('\n').every((part) => user.has(part));
   const isKnown = user.hasSite(page) || isSaid;
-  return isKnown ? null : approvalToTell(page, told);
+  return isKnown ? null : approvalToTellPage(page, told);
 }
 
 /** The question with this key already says what a site is told. */
@@ -229,6 +230,11 @@ export function approvalToConfirm(page: string, message: string): Approval {
       place,
     }),
   };
+}
+
+/** Returns null for pages of this computer: they can't pass on what they are told without another question. */
+function approvalToTellPage(page: string, words: string): Approval | null {
+  return isOwnPage(page) ? null : approvalToTell(page, words);
 }
 
 /** Asks only once about each site. */
