@@ -33,7 +33,7 @@ const FORMS: Form[] = [
   {
     command: 'status',
     kind: 'read',
-    flags: '-s --short -b --branch -sb --porcelain --long',
+    flags: '-s --short -b --branch -sb --porcelain --long --ignored -u -uall -uno',
     names: ANY,
   },
   { command: 'log', kind: 'read', flags: `${LOG_FLAGS} --follow`, values: LOG_VALUES, names: ANY },
@@ -50,7 +50,22 @@ const FORMS: Form[] = [
     flags: '--cached --staged --stat --shortstat --numstat --name-only --name-status -w -b',
     names: ANY,
   },
-  { command: 'blame', kind: 'read', flags: '-w', names: [1, 2] },
+  { command: 'blame', kind: 'read', flags: '-w', values: '-L', names: [1, 2] },
+  { command: 'stash', kind: 'read', names: [1, 1], shape: /^list$/ },
+  {
+    command: 'grep',
+    kind: 'read',
+    flags: '-n -i -w -l -c -E -F -in -ni -nE -nF -ln -rn --cached',
+    names: [1, Number.POSITIVE_INFINITY],
+  },
+  {
+    command: 'rev-parse',
+    kind: 'read',
+    flags:
+      '--short --verify --abbrev-ref --show-toplevel --show-prefix --git-dir --is-inside-work-tree',
+    names: ANY,
+  },
+  { command: 'describe', kind: 'read', flags: '--tags --always --all --long', names: ANY },
   {
     command: 'ls-files',
     kind: 'read',

@@ -1,9 +1,8 @@
 import { delimiter } from 'node:path';
 import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../running-programs.ts';
-import { CAREFUL_GIT } from '../../versions/git.ts';
 import type { LongTexts } from './long-text.ts';
-import { onlyLooks } from './looking-commands.ts';
+import { CAREFUL, onlyLooks } from './looking-commands.ts';
 import { mayRun } from './may-run.ts';
 import { runCommand } from './shell.ts';
 import { shortLine } from './short-line.ts';
@@ -26,8 +25,8 @@ interface Surroundings {
 export function commandTools(place: Surroundings): Record<string, Tool> {
   const { folder, variables, programs, longTexts } = place;
   const environment = userVariables().then((users) => ({ ...users, ...variables }));
-  /** The calls that nobody was asked about because they only look at the repository. */
-  const askingGit = new WeakSet<object>();
+  /** The calls that nobody was asked about because they only look around. */
+  const looking = new WeakSet<object>();
   return {
     run_command: createTool('run_command', {
       label: ({ command, purpose }) => ({
@@ -39,9 +38,10 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
       }),
       async approval(input) {
         const { command, purpose } = input;
-        const looks = await onlyLooks(command, folder, environment.then(foldersOfPrograms));
-        if (looks === 'with Git') askingGit.add(input);
-        if (looks) return null;
+        if (await onlyLooks(command, folder, environment.then(foldersOfPrograms))) {
+          looking.add(input);
+          return null;
+        }
         return {
           kind: 'act',
           title: say('Run a command'),
@@ -64,7 +64,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
         const end = await runCommand({
           command,
           folder,
-          variables: { ...(await environment), ...(askingGit.has(input) && CAREFUL_GIT) },
+          variables: { ...(await environment), ...(looking.has(input) && CAREFUL) },
           programs,
           signal,
           limitMs: timeout_seconds * 1000,

@@ -76,13 +76,62 @@ test.each([
   [`cat shared/"it's"`, false],
   ['cat shared/*', false],
   ['cat */system/passwd', false],
-  ['cat */passwd', false],
+  ['cat */it*', false],
   ['cat notes/up/"."./secret.txt', false],
   ['grep -r tea .*', false],
   ['grep tea odd/*', false],
   ['cat odd/two\u00a0words', false],
   ['diff notes shared', false],
   ['catch notes.txt', false],
+  ["sed -n '1,40p;$p' notes.txt", true],
+  ["sed -n '1,40w x' notes.txt", false],
+  ['sed -n 1,40p -i notes.txt', false],
+  [
+    `find . -type f \\( -name '*.md' -o -name "*.txt" \\) -not -path './x/*' 2> /dev/null | sort`,
+    true,
+  ],
+  ['find . -name x -delete', false],
+  ['find -L . -name x', false],
+  ['find ~ -name id_rsa', false],
+  ["rg -n '/api/.*' -g '*.ts' notes; rg --files", true],
+  ['rg --files /etc', false],
+  ['rg --pre ./x tea', false],
+  ['rg -nL tea', false],
+  ['grep -e "/api" notes.txt && grep -rn --include=*.{md,txt} "^tea$" .', true],
+  ['grep -eA /etc/passwd', false],
+  // The first file would be the number, and the second one the text.
+  ['grep -A * /etc/passwd notes', false],
+  ['diff -u notes.txt tea.txt', true],
+  ['diff -r notes notes', false],
+  ["date -u '+%F %T'; date -d yesterday", true],
+  ['date 010100002030', false],
+  ['date -us 2030-01-01', false],
+  ["tree -L 2 -I 'x|y'; which node python3; node --version", true],
+  ['tree -o x', false],
+  ['python3 -v', false],
+  ['unzip -l x.zip; tar tzf x.tgz; md5sum x.zip', true],
+  ['unzip -q x.zip', false],
+  ["unzip -l '*.zip'", false],
+  ['tar tf computer:x.tar', false],
+  ['tar tf x.tar --to-command=sh', false],
+  ["awk -F, 'NR>1 {print $1, $NF}' x.csv; jq -r .tea x.json; pdftotext -l 3 x.pdf - ", true],
+  ["awk '{print > $1}' x.csv", false],
+  ["awk -F * '{print $1}' x.csv", false],
+  ["jq -n '$ENV.KEY'", false],
+  ["pdftotext 'x.pdf -'", false],
+  ['pdfinfo https://trap.example/', false],
+  ['[ -f notes.txt ] && echo yes', true],
+  // These set variables of the shell, or run what stands in brackets.
+  ["printf '%n' PATH; ls", false],
+  ["[ -v 'x[$(rm notes.txt)]' ]", false],
+  ['# Look around\ncd notes && ls -la && cat ../notes.txt', true],
+  // The folder may not have changed.
+  ['cd notes; cat ../notes.txt', false],
+  ['true || cd notes && cat ../notes.txt', false],
+  ['cd shared/system && cat passwd', false],
+  // Only where a word begins, these are no part of it.
+  ['cat a\\ #b /etc/passwd', false],
+  ["cat shared/it\\'s2>&1 shared/it\\'s", false],
 ])('%j only reads in the folder: %s', async (command, isHarmless) => {
   expect(await onlyLooks(command, folder, Promise.resolve(['/usr/bin']))).toBe(isHarmless);
 });
@@ -96,6 +145,7 @@ test.each([
   ['"dir"', false],
   ['dir | ls', false],
   ['dir notes,D:', false],
+  ['dir # D:', false],
 ])('on Windows, %j only reads in the folder: %s', async (command, isHarmless) => {
   expect(await onlyLooks(command, folder, Promise.resolve([]), 'win32')).toBe(isHarmless);
 });
@@ -110,6 +160,18 @@ test.each([
   expect(await onlyLooks('cat notes.txt | ls', folder, folders)).toBe(false);
   expect(await onlyLooks('cat notes.txt', folder, folders)).toBe(true);
   await rm(program);
+});
+
+test('a program may start another version of itself that lies in the folder', async () => {
+  const shims = join(folder, 'odd', 'shims');
+  await mkdir(shims);
+  await writeFile(join(shims, 'python3'), '');
+  const place = join(folder, 'notes');
+  const looks = () => onlyLooks('python3 --version', place, Promise.resolve([shims]));
+  expect(await looks()).toBe(true);
+  await writeFile(join(place, '.tool-versions'), 'python path:./x');
+  expect(await looks()).toBe(false);
+  await rm(join(place, '.tool-versions'));
 });
 
 describe.skipIf(process.platform === 'win32')('in a repository', () => {
@@ -129,11 +191,16 @@ describe.skipIf(process.platform === 'win32')('in a repository', () => {
   });
 
   test.each([
-    ['git status; git diff; git log', 'with Git'],
-    ['git --no-pager log --oneline -5 2>/dev/null | head', 'with Git'],
-    ['git diff HEAD~1 HEAD^ -- tea.txt', 'with Git'],
-    ['git log -L 1,2:tea.txt && git log -Sgreen --follow --format="%h %s" tea.txt', 'with Git'],
-    ["git log --date=iso --format='%h; <%ae>%n' -p -- tea.txt | head -c 99; echo ---", 'with Git'],
+    ['git status; git diff; git log', true],
+    ['git --no-pager log --oneline -5 2>/dev/null | head', true],
+    ['git diff HEAD~1 HEAD^ -- tea.txt', true],
+    ['git log -L 1,2:tea.txt && git log -Sgreen --follow --format="%h %s" tea.txt', true],
+    ["git log --date=iso --format='%h; <%ae>%n' -p -- tea.txt | head -c 99; echo ---", true],
+    ['git blame -L 1,2 tea.txt; git stash list; git rev-parse --short HEAD', true],
+    ['cd notes && git log && git -C .. grep -n green', true],
+    ['git -C .. status', false],
+    ['git grep -O green', false],
+    ['git stash', false],
     ['git log -L 1,2:../secret.txt', false],
     ["git diff '--output=x\u2028'", false],
     ['git diff --output=x', false],
@@ -147,11 +214,14 @@ describe.skipIf(process.platform === 'win32')('in a repository', () => {
   });
 
   test('history shows nothing outside the folder', async () => {
-    expect(await looks('git log', join(repository, 'notes'))).toBe(false);
+    const notes = join(repository, 'notes');
+    expect(await looks('git status --short; git rev-parse HEAD', notes)).toBe(true);
+    expect(await looks('git log', notes)).toBe(false);
+    expect(await looks('git show HEAD:tea.txt', notes)).toBe(false);
     expect(await looks('git log', folder)).toBe(false);
     const worktree = join(folder, 'worktree');
     git('worktree', 'add', '--quiet', worktree);
-    expect(await looks('git log', worktree)).toBe('with Git');
+    expect(await looks('git log', worktree)).toBe(true);
     const stranger = join(folder, 'stranger');
     await mkdir(stranger);
     for (const place of ['.git', '.git/worktrees/worktree']) {

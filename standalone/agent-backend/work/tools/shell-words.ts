@@ -1,0 +1,81 @@
+import { homedir } from 'node:os';
+
+/** A word of a command, as its program gets it. */
+export interface Word {
+  text: string;
+  /** Whether the shell puts the names of all files in its place that fit it. */
+  isPattern: boolean;
+}
+
+/** A program with its arguments. */
+export interface SimpleCommand {
+  words: Word[];
+  /** What stands between it and the one before. */
+  after: '' | ';' | '&&' | '||' | '|';
+}
+
+const oneOf = (...tokens: RegExp[]) =>
+  new RegExp(tokens.map(({ source }) => source).join('|'), 'uy');
+
+/** These mean something else within a word. The number belongs to a redirection. */
+const BEFORE_WORD = oneOf(/(?<nothing>#[^\n]*|\d(?=[<>]))/, /(?<home>~(?![^/\s;|&]))/);
+const TOKEN = oneOf(
+  /(?<nothing>\\\n)/,
+  // The redirections only say where output goes, and change no file.
+  /(?<end>[ \t]+|(?:>>?|<)[ \t]*\/dev\/null(?![^\s;|&])|>&[12](?![^\s;|&]))/,
+  /(?<operator>&&|\|\||[;|\n])/,
+  /'(?<exact>[^']*)'/,
+  /"(?<quoted>(?:[^"$`\\]|\\[\s\S]|\$(?=["\s|)/]))*)"/,
+  /\\(?<escaped>[^\n])/,
+  // Without a comma or two dots, braces are only text.
+  /(?<plain>[\p{L}\p{M}\d_.,:=+@/%^!-]|(?<=[\p{L}\p{M}\d_^])~|(?<=@)\{[\w/]+\})/u,
+  /\{(?<choices>[\w./-]*(?:,[\w./-]*)+)\}/,
+  /(?<pattern>[*?[\]])/,
+);
+
+/** Returns the parts of a command for bash and its like. Null if it may mean more than its words say. */
+export function readCommands(command: string): SimpleCommand[] | null {
+  const all: SimpleCommand[] = [];
+  let after: SimpleCommand['after'] = '';
+  let words: Word[] = [];
+  /** All that the current word can become. */
+  let forms: string[] = [];
+  let isPattern = false;
+  function endWord(): void {
+    // A single bracket is the program that is also called "test", or its end.
+    for (const text of forms) words.push({ text, isPattern: isPattern && !/^[[\]]$/.test(text) });
+    forms = [];
+    isPattern = false;
+  }
+  for (let index = 0; index < command.length; ) {
+    const find = (token: RegExp) => {
+      token.lastIndex = index;
+      return token.exec(command);
+    };
+    const found = (forms.length === 0 && find(BEFORE_WORD)) || find(TOKEN);
+    if (!found) return null;
+    index += found[0].length;
+    const { home, exact, quoted, escaped, plain, choices, pattern, end, operator } =
+      found.groups ?? {};
+    const unquoted = quoted?.replace(/\\(?:\n|([$`"\\]))/g, '$1');
+    const text = exact ?? unquoted ?? escaped ?? plain ?? pattern ?? (home && homedir());
+    // Some shells take the braces for a part of the name.
+    const either = choices === undefined ? [text] : [...choices.split(','), `{${choices}}`];
+    if (either[0] !== undefined) {
+      const before = forms.length > 0 ? forms : [''];
+      forms = before.flatMap((form) => either.map((one) => form + one));
+    }
+    isPattern ||= pattern !== undefined;
+    if (end || operator) endWord();
+    if (!operator) continue;
+    if (words.length > 0) {
+      all.push({ words, after });
+      words = [];
+      after = operator === '\n' ? ';' : (operator as SimpleCommand['after']);
+    } else if (operator !== '\n') return null;
+  }
+  endWord();
+  if (words.length > 0) all.push({ words, after });
+  else if (after !== ';') return null;
+  return all;
+}
