@@ -72,6 +72,8 @@ export interface FolderState {
   files: ReadonlyMap<string, FileState>;
   /** There are more files than these. */
   isCut: boolean;
+  /** The paths of the folders with a Git repository of their own. The folder itself is an empty one. */
+  repositories: readonly string[];
   /** The folder isn't there. These are the files that it had. */
   isMissing?: boolean;
 }
@@ -81,7 +83,7 @@ export interface FolderState {
  * changes them. Copies only what has changed since the last look.
  */
 export class FolderCopies {
-  private state: FolderState = { files: new Map(), isCut: false };
+  private state: FolderState = { files: new Map(), isCut: false, repositories: [] };
   private size = 0;
   private copying: Promise<unknown> = Promise.resolve();
   private readonly inTurn = createTurns();
@@ -123,7 +125,7 @@ export class FolderCopies {
         return { state: { ...this.state, isMissing: !folder }, read: this.copying };
       }
       this.inode = folder.ino;
-      const { files: known, isCut } = this.state;
+      const { files: known, isCut, repositories } = this.state;
       const changed: [string, FileState][] = [];
       const update = (path: string, stats: Stats): FileState => {
         const before = known.get(path);
@@ -142,7 +144,7 @@ export class FolderCopies {
         const stats = await statsOf(join(this.folder, only));
         if (stats?.isFile()) files.set(only, update(only, stats));
         else files.delete(only);
-        this.state = { files, isCut };
+        this.state = { files, isCut, repositories };
       }
       const read = this.copy(changed);
       this.copying = Promise.all([this.copying, read]);
@@ -178,10 +180,12 @@ export class FolderCopies {
   private async list(describe: (path: string, stats: Stats) => FileState): Promise<FolderState> {
     // The user's home folder is the one that also contains the copies.
     const isHome = isInside(this.folder, this.place);
+    const repositories: string[] = [];
     const { files, isCut, unlisted } = await listFiles(this.folder, {
       most: MOST_FILES,
       choose(entries, parent) {
         if (parent && entries.some(({ name }) => name === CACHE_MARK)) return null;
+        if (entries.some(({ name }) => name === '.git')) repositories.push(parent);
         return entries.filter(
           ({ name }) => !SKIPPED.has(name) && !(isHome && !parent && DATA_FOLDER.test(name)),
         );
@@ -192,7 +196,7 @@ export class FolderCopies {
     for (const [path, state] of unlisted.size > 0 ? this.state.files : []) {
       if (!files.has(path) && isBelow(path, unlisted)) files.set(path, state);
     }
-    return { files, isCut };
+    return { files, isCut, repositories };
   }
 
   /** Begins with the smallest, because there may not be room for all. */
@@ -214,7 +218,7 @@ export class FolderCopies {
       }
       const bytes = await this.readFile(path, state);
       if (!bytes) return;
-      const isText = findUtf16(bytes) !== null || !bytes.subarray(0, LOOKED_AT).includes(0);
+      const isText = isTextIn(bytes);
       const place = isText || isReviewImagePath(path) ? this.keep(bytes) : null;
       Object.assign(state, { digest: digestOf(bytes), isText, place });
     });
@@ -254,6 +258,10 @@ export class FolderCopies {
     const stats = await statsOf(place);
     return stats && isUnchanged(state, stats) ? bytes : null;
   }
+}
+
+export function isTextIn(bytes: Buffer): boolean {
+  return findUtf16(bytes) !== null || !bytes.subarray(0, LOOKED_AT).includes(0);
 }
 
 /** Returns null if the file isn't the same any more. */

@@ -8,7 +8,9 @@ import { isInside } from '#disk/inside.ts';
 import { statsOf } from '../list-files.ts';
 import { CLEANING_MS } from '../running-programs.ts';
 import { findIgnored } from '../versions/ignored-files.ts';
-import type { FileState, FolderCopies, FolderState } from './folder-copies.ts';
+import { correctByCommits, type Difference } from './brought-files.ts';
+import type { FolderCopies, FolderState } from './folder-copies.ts';
+import { findHeadLogs, type HeadLog, type HeadMoves, readHeadMoves } from './head-logs.ts';
 import {
   isSame,
   type KeptChange,
@@ -49,6 +51,8 @@ interface Call {
   /** The only file that it can have changed. */
   only: string | undefined;
   isCommand: boolean;
+  /** As they were before a command. */
+  headLogs: HeadLog[];
 }
 
 /**
@@ -104,7 +108,9 @@ export class RunChanges {
     const only = target && relative(folder, target).replaceAll(sep, '/');
     const before = await attempt(() => this.lookBefore(only));
     if (!before) return act();
-    const call = { before, only, isCommand, began: Date.now() };
+    const findLogs = () => (isCommand ? findHeadLogs(folder, before.repositories) : []);
+    const headLogs = (await attempt(findLogs)) ?? [];
+    const call = { before, only, isCommand, headLogs, began: Date.now() };
     // Not awaited: the end of an earlier call would be noted over it.
     if (this.calls.size === 0) void attempt(() => this.noteBegin(call));
     const work = act();
@@ -116,10 +122,11 @@ export class RunChanges {
       const looking = copies.look(only, runId);
       const earlier = this.keeping;
       this.keeping = attempt(async () => {
+        const headMoves = readHeadMoves(headLogs);
         const { state, read } = await looking;
         const ended = Date.now();
         await Promise.all([earlier, read]);
-        if (kept.isWanted) await this.keepDifference(call, state, ended);
+        if (kept.isWanted) await this.keepDifference(call, { state, headMoves, ended });
       });
       // What changes from now on is somebody else's.
       await looking.catch(() => {});
@@ -181,15 +188,22 @@ export class RunChanges {
     return state;
   }
 
-  private async keepDifference(call: Call, after: FolderState, ended: number): Promise<void> {
+  private async keepDifference(
+    call: Call,
+    {
+      state: after,
+      headMoves,
+      ended,
+    }: { state: FolderState; headMoves: HeadMoves[]; ended: number },
+  ): Promise<void> {
     const { before, only } = call;
-    const { runId, copies } = this.place;
+    const { runId, folder, copies } = this.place;
     const hasVanished = call.isCommand && after.isMissing && !before.isMissing;
     const isDeleted = hasVanished && (await copies.isDeleted());
     const isCut = before.isCut || after.isCut;
     this.isCut ||= isCut;
     const paths = only === undefined ? [...before.files.keys(), ...after.files.keys()] : [only];
-    const differences: [path: string, old: FileState | null, now: FileState | null][] = [];
+    const differences = new Map<string, Difference>();
     for (const path of new Set(paths)) {
       const old = before.files.get(path) ?? null;
       const now = isDeleted ? null : (after.files.get(path) ?? null);
@@ -197,13 +211,17 @@ export class RunChanges {
       if (now?.writer && now.writer !== runId) continue;
       // In a list that is cut, a file can be missing though it exists.
       const wasThere = isCut && !old && now && now.changedAt < call.began;
-      const isThere = isCut && !now && (await statsOf(join(this.place.folder, path)));
+      const isThere = isCut && !now && (await statsOf(join(folder, path)));
       if (wasThere || isThere) continue;
-      differences.push([path, old, now]);
+      differences.set(path, [old, now]);
+    }
+    for (const moves of headMoves) {
+      const place = { folder, copies, before: before.files };
+      await attempt(() => correctByCommits(differences, moves, place));
     }
     const found: KeptChange[] = [];
-    await inParallel(differences, FILES_AT_ONCE, async ([path, ...states]) => {
-      found.push(await this.changeOf(path, states, call));
+    await inParallel(differences, FILES_AT_ONCE, async ([path, difference]) => {
+      found.push(await this.changeOf(path, difference, call));
       this.changedAt.set(path, ended);
     });
     // The disk names them in any order, but users read the list.
@@ -214,7 +232,7 @@ export class RunChanges {
 
   private async changeOf(
     path: string,
-    [old, now]: [FileState | null, FileState | null],
+    [old, now]: Difference,
     { began, only }: Call,
   ): Promise<KeptChange> {
     const known = this.changes.get(path);
@@ -270,11 +288,12 @@ export class RunChanges {
     return kept.keepFile({ ...found, size: merged.length }, Buffer.from(merged, 'latin1'));
   }
 
-  private async keepFile(path: string, state: FileState | null): Promise<KeptFile | null> {
-    if (!state) return null;
-    const { size, modifiedAt, digest, isText } = state;
+  private async keepFile(path: string, file: Difference[number]): Promise<KeptFile | null> {
+    if (!file) return null;
+    const { size, modifiedAt, digest, isText } = file;
     const isShown = digest !== null && (isText || isReviewImagePath(path));
-    const bytes = isShown ? await this.place.copies.read(path, state) : null;
+    const read = () => ('bytes' in file ? file.bytes : this.place.copies.read(path, file));
+    const bytes = isShown ? await read() : null;
     return this.place.kept.keepFile({ size, modifiedAt, digest, isText }, bytes);
   }
 
