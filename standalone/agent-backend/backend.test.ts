@@ -14,6 +14,7 @@ import { createServer } from 'node:http';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { json } from 'node:stream/consumers';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatRunRequest, FollowUpRequest } from '#api/backend.ts';
 import type { ChatStep, RunEvent } from '#api/run-stream.ts';
@@ -320,6 +321,52 @@ test('the user answers and stops the task at work, although another message wait
   await chat.until('new_task_state');
   chat.close();
   expect((await send('POST', '/chat/p1/human-reply', answer)).body).toEqual({ code: 0 });
+});
+
+test('a script that is always allowed runs unasked in the Space, until it or the approval mode changes', async () => {
+  const root = join(folder, 'work');
+  await mkdir(root);
+  const script = join(root, 'count.sh');
+  await writeFile(script, 'date +%N >> times.txt');
+  let tasks = 0;
+  /** Returns whether the user is asked. They always say the same. */
+  async function asks(change: Partial<ChatRunRequest> = {}): Promise<boolean> {
+    const id = `t${++tasks}`;
+    const chat = await open(
+      '/chat',
+      request({
+        ...{ project_id: id, task_id: id, run_id: id, session_mode: 'single-agent' },
+        ...{ question: 'Run `sh count.sh times.txt`', space_id: 's1', space_root_path: root },
+        ...change,
+      }),
+    );
+    const ended = chat.until('end').then(() => false);
+    for (;;) {
+      const { interactions } = (await send('GET', `/runs/${id}/interactions?status=pending`)).body;
+      const [ask] = interactions ?? [];
+      if (ask) {
+        const decision = { decision: 'approved', scope: 'space' };
+        const path = `/runs/${id}/interactions/${ask.interaction_id}/decisions`;
+        await send('POST', path, { decision_request_id: 'd', decision });
+        await ended;
+        return true;
+      }
+      if ((await Promise.race([ended, sleep(20, true)])) === false) return false;
+    }
+  }
+  expect(await asks()).toBe(true);
+  expect(await asks()).toBe(false);
+  expect(await asks({ space_id: 's2' })).toBe(true);
+  expect(await asks({ email: 'bob@example.test' })).toBe(true);
+  backend.close();
+  await start();
+  expect(await asks()).toBe(false);
+  await writeFile(script, 'date');
+  expect(await asks()).toBe(true);
+  expect(await asks()).toBe(false);
+  const mode = { profile_name: 'auto_reviewer', expected_revision: 0 };
+  expect((await send('PUT', '/spaces/s1/permission-profile', mode)).status).toBe(200);
+  expect(await asks()).toBe(true);
 });
 
 test('agents ask before they run a command, and each answer counts once', async () => {

@@ -113,13 +113,15 @@ export function createBackend(
   const internetWords = new Map<string, InternetWords>();
   const ownWork = createWork({
     folderOf: (request) => workspaces.folderOf(request),
-    permissionOf({ space_id = '' }) {
+    permissionOf(request) {
+      const { space_id = '' } = request;
       const { permissions, git } = configurations.draft(space_id).document.spec;
       const { profile_name } = workspaces.profile(space_id);
       const mayWrite =
         permissions.profile === 'workspace_write' && profile_name === 'request_approval';
       const profile = mayWrite ? 'workspace_write' : profile_name;
-      return { profile, remotePolicy: git.remotePolicy };
+      const lastingYeses = workspaces.lastingYeses(request);
+      return { profile, remotePolicy: git.remotePolicy, lastingYeses };
     },
     profileOf: (request) => openProfile(request, { configurations, proposals, assets, secrets }),
     skillsOf: async (request, agent) =>

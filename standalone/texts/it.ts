@@ -276,6 +276,10 @@ export const texts: Translation = {
     'Un sì per l’attività vale per ogni «{name}» in {place}.',
   'A yes for the task covers every message to this chat.':
     'Un sì per l’attività vale per ogni messaggio a questa chat.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
+    '«Consenti sempre» vale anche per le prossime attività in questo Spazio, finché non scegli un’altra modalità di approvazione.',
+  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
+    'Termina anche se cambia un file che il comando nomina o che, come package.json, stabilisce che cosa esegue. Il codice che verifica e i dati che scrive possono cambiare.',
   'Use a web page': 'Usare una pagina web',
   'Click "{name}" on {place}?': 'Fare clic su «{name}» in {place}?',
   'Click "{name}" at "{around}" on {place}?':

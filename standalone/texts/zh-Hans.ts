@@ -244,6 +244,10 @@ export const texts: Translation = {
     '本任务内的允许适用于 {place} 上的每个“{name}”。',
   'A yes for the task covers every message to this chat.':
     '本任务内的允许适用于发往此聊天的每条消息。',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
+    '“始终允许”也适用于此 Space 以后的任务，直到您选择其他批准模式。',
+  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
+    '如果命令中提到的文件，或 package.json 这类决定其运行内容的文件发生更改，允许也会失效。命令所测试的代码和写入的数据可以更改。',
   'Use a web page': '操作网页',
   'Click "{name}" on {place}?': '要点击 {place} 上的“{name}”吗？',
   'Click "{name}" at "{around}" on {place}?': '要点击 {place} 上“{around}”处的“{name}”吗？',

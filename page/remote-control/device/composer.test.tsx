@@ -108,6 +108,7 @@ test.each([
 
 test.each([
   [['once', 'run'], 'Approve once', 'once'],
+  [['once', 'run', 'space'], 'Always allow', 'space'],
   [['run'], 'Allow for this task', 'run'],
 ])('with the scopes %j the button says "%s"', async (allowed_scopes, label, scope) => {
   const { session, ask, press } = await openComposer();

@@ -255,9 +255,11 @@ function choicesOf(interaction: InteractionRequest, t: Translate) {
       decision: { option_id: id, value },
     }));
   }
-  const [scope] = approvalScopesOf(interaction);
   return [
-    { label: t(`chat.control-approve-${scope}`), decision: { decision: 'approved', scope } },
+    ...approvalScopesOf(interaction).map((scope) => ({
+      label: t(`chat.control-approve-${scope}`),
+      decision: { decision: 'approved', scope },
+    })),
     { label: t('chat.control-reject'), decision: { decision: 'rejected', scope: 'once' } },
   ];
 }

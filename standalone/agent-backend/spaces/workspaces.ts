@@ -12,9 +12,12 @@ import { safeId, userFolderName } from '#disk/folder-names.ts';
 import { isInside } from '#disk/inside.ts';
 import type { Records } from '#disk/records.ts';
 import { spelledAsThere } from '#disk/spelled-as-there.ts';
+import { digestOfRecord } from '../../bundles/manifest.ts';
 import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { BackendRoutes } from '../account.ts';
+import type { LastingYeses } from '../work/permissions.ts';
+import type { Approval, LastingState } from '../work/tools/tool.ts';
 
 interface Binding {
   id: string;
@@ -30,7 +33,15 @@ const PRIVATE = { recursive: true, mode: 0o700 };
 interface StoredProfile extends PermissionProfile {
   /** The change that led to it. */
   request_id?: string;
+  /**
+   * What users have allowed for all tasks, and the state on which that relies. Its keys are digests, because commands may
+   * contain secrets.
+   */
+  lasting_yeses?: Record<string, LastingState>;
 }
+
+/** A part of the state that may change. */
+const RELEASED = '*';
 
 const FIRST_PROFILE: StoredProfile = { profile_name: 'request_approval', revision: 0 };
 
@@ -157,6 +168,34 @@ export class Workspaces {
     const { revision } = this.profile(spaceId);
     this.profiles.put(spaceId, { profile_name, revision: revision + 1, request_id });
     return this.profile(spaceId);
+  }
+
+  /** What the user has allowed for all tasks in the Space. Setting the profile takes it back. */
+  lastingYeses({ space_id, workdir_mode, email }: ChatRunRequest): LastingYeses | undefined {
+    // Such a task has a folder of its own, in which later ones find nothing again.
+    if (!space_id || workdir_mode === 'artifact-only') return;
+    const all = () => this.profiles.get(space_id)?.lasting_yeses ?? {};
+    const idOf = ({ key }: Approval) => digestOfRecord([email, key]);
+    const put = (approval: Approval, state: LastingState) => {
+      const profile = this.profiles.get(space_id) ?? FIRST_PROFILE;
+      const lasting_yeses = { ...all(), [idOf(approval)]: state };
+      // On a full disk, the user is asked again after a restart.
+      this.profiles.note(space_id, { ...profile, lasting_yeses });
+    };
+    return {
+      has(approval) {
+        const given = all()[idOf(approval)];
+        const now = approval.lasting?.state ?? {};
+        if (!given) return false;
+        const parts = Object.keys({ ...given, ...now });
+        return parts.every((part) => given[part] === RELEASED || given[part] === now[part]);
+      },
+      add: (approval) => put(approval, approval.lasting?.state ?? {}),
+      release(approval, parts) {
+        const released = Object.fromEntries(parts.map((part) => [part, RELEASED]));
+        put(approval, { ...all()[idOf(approval)], ...released });
+      },
+    };
   }
 
   removeProfile(spaceId: string): void {

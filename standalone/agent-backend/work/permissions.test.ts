@@ -221,6 +221,76 @@ test('whoever allows a folder to be read for the task is not asked about each of
   expect(await asks('/teapots/green.md')).toBe(1);
 });
 
+/** A Space in which the user has allowed what is in the map, with its state. */
+function openSpace(allowed = new Map<string, unknown>(), space: Partial<Allowed> = {}) {
+  const ask = vi.fn(async (_question: object) => ({
+    decision: { decision: 'approved', scope: 'space' },
+  }));
+  const lastingYeses = {
+    has: ({ key, lasting }: Approval) => allowed.has(key) && allowed.get(key) === lasting?.state,
+    add: ({ key, lasting }: Approval) => void allowed.set(key, lasting?.state),
+    release: vi.fn(),
+  };
+  const run = { ask } as unknown as Run;
+  const permissions = new Permissions(run, {
+    ...{ profile: 'request_approval', lastingYeses },
+    ...space,
+  });
+  const obtain = (approval: Partial<Approval>) =>
+    permissions.obtain({ ...about, ...approval }, { agent: 'a' });
+  return { ask, obtain, permissions, allowed, release: lastingYeses.release };
+}
+
+test('what is always allowed passes in later tasks, until its state changes', async () => {
+  const { ask, obtain, allowed } = openSpace();
+  const build = { ...command('make'), lasting: { appliesTo: 'make', state: {} } };
+  await obtain(build);
+  expect(ask.mock.lastCall?.[0]).toMatchObject({
+    question: expect.stringMatching(/"Always allow" .* approval mode\.\n.* package\.json/),
+    allowed_scopes: ['once', 'space'],
+    rule_matcher: { resource_pattern: 'make' },
+  });
+  const later = openSpace(allowed);
+  await later.obtain(build);
+  expect(later.ask).not.toHaveBeenCalled();
+  await later.obtain({ ...build, lasting: { ...build.lasting, state: { makefile: 'new' } } });
+  expect(later.ask).toHaveBeenCalledTimes(1);
+});
+
+test('the settings of the Space count for more than what is always allowed', async () => {
+  const pull = { reachesRemote: true, lasting: { appliesTo: 'git pull' } };
+  const { allowed } = openSpace(new Map([['a', undefined]]));
+  const readOnly = openSpace(allowed, { profile: 'read_only' });
+  await expect(readOnly.obtain(pull)).rejects.toThrow('only be read');
+  await expect(openSpace(allowed, { remotePolicy: 'deny' }).obtain(pull)).rejects.toThrow('remote');
+  const { ask, obtain } = openSpace(allowed, { remotePolicy: 'prompt' });
+  await obtain(pull);
+  expect(ask.mock.lastCall?.[0]).toMatchObject({ allowed_scopes: ['once'] });
+});
+
+test('a question with a part that cannot always be allowed offers no lasting yes', async () => {
+  const { ask, obtain, allowed } = openSpace();
+  const lasting = { appliesTo: 'tea.example' };
+  await obtain({ lasting, also: [{ ...about, key: 'b' }] });
+  expect(ask.mock.lastCall?.[0]).toMatchObject({ allowed_scopes: ['once'] });
+  // Somebody may send that answer nevertheless.
+  expect(allowed.size).toBe(0);
+});
+
+test('a command may write what its yes relies on, unless the user takes it back meanwhile', async () => {
+  const { permissions, allowed, release } = openSpace(new Map([['a', undefined]]));
+  const findWritten = vi.fn(async () => ['result.csv']);
+  const done = { ...about, lasting: { appliesTo: '', findWritten } };
+  await permissions.noteDone(done);
+  expect(release).toHaveBeenCalledExactlyOnceWith(done, ['result.csv']);
+  findWritten.mockImplementation(async () => {
+    allowed.clear();
+    return ['result.csv'];
+  });
+  await permissions.noteDone(done);
+  expect(release).toHaveBeenCalledTimes(1);
+});
+
 test('if remotes are denied, Git refuses them to every program', async () => {
   const { variables } = new Permissions({} as Run, {
     profile: 'full_access',

@@ -43,6 +43,16 @@ const ORDER = Object.keys(OUTCOMES);
 export interface Allowed {
   profile: (typeof PROFILES)[number];
   remotePolicy?: string;
+  /** Without these, nothing can be allowed for later tasks. */
+  lastingYeses?: LastingYeses;
+}
+
+/** What the user has allowed for all tasks in a Space. Another task, or the user, may change it at any time. */
+export interface LastingYeses {
+  has(approval: Approval): boolean;
+  add(approval: Approval): void;
+  /** Lets these parts of its state change from now on. */
+  release(approval: Approval, parts: string[]): void;
 }
 
 /** Decides in the place of the user. */
@@ -146,7 +156,20 @@ export class Permissions {
   /** Call this if the user has approved it for the whole task, or for all tasks. */
   allow(approval: Approval): void {
     this.given.push(this.asAsked(approval));
-    // Other agents may be waiting for the same answer.
+    this.answerOthers();
+  }
+
+  /** Call this when an allowed action is done. It may have written to files on which the user's yes relies. */
+  async noteDone(approval: Approval): Promise<void> {
+    const { lastingYeses } = this.space;
+    if (!approval.lasting?.findWritten || !lastingYeses?.has(approval)) return;
+    const written = await approval.lasting.findWritten();
+    // The user may have taken it back meanwhile.
+    if (written.length > 0 && lastingYeses.has(approval)) lastingYeses.release(approval, written);
+  }
+
+  /** Other agents may be waiting for the same answer. */
+  private answerOthers(): void {
     const decision = { decision: 'approved', scope: 'run' } as const;
     for (const [id, other] of this.asked) {
       if (this.isFree(other) && this.run.answer(id, { decision })) this.settled.add(id);
@@ -167,15 +190,17 @@ export class Permissions {
     const id = `int-${randomUUID()}`;
     this.asked.set(id, approval);
     const shown = [first, ...others.filter(({ coveredBy }) => coveredBy !== first.key)];
+    const canLast = shown.every((part) => this.canLast(part));
     const question = {
       interaction_type: 'approval',
       ...asker,
       title: showOnOneLine(first.title),
-      question: this.wholeQuestion(shown, first),
+      question: this.wholeQuestion(shown, first, canLast),
       purpose: first.purpose && showDirectionMarks(first.purpose),
       shows_change: first.showsChange,
       target_resources: [showDirectionMarks(first.target)],
-      allowed_scopes: scopesOf(first),
+      allowed_scopes: [...scopesOf(first), ...(canLast ? ['space'] : [])],
+      rule_matcher: canLast ? ruleOf(first) : undefined,
     };
     const { decision } = await this.run.ask(question, id).finally(() => this.asked.delete(id));
     if (!decision || !('decision' in decision) || decision.decision !== 'approved') {
@@ -184,7 +209,10 @@ export class Permissions {
     }
     // What the answer to another question covers must not be allowed beyond that.
     if (this.settled.has(id)) return false;
-    if (decision.scope === 'run' || first.isAboutOther) {
+    if (decision.scope === 'space' && canLast) {
+      for (const part of shown) this.space.lastingYeses?.add(part);
+      this.answerOthers();
+    } else if (decision.scope === 'run' || first.isAboutOther) {
       for (const part of shown) {
         if (part === first || part.isAboutOther) this.allow(part);
       }
@@ -217,23 +245,32 @@ export class Permissions {
   }
 
   private passes(part: Approval): boolean {
-    const { kind, reachesRemote } = part;
     const asked = this.asAsked(part);
     // The user has seen what a command runs when they allow it. What they said before doesn't change that.
     const given = this.given.slice(Math.max(0, this.commandThatRuns(part)));
     if (given.some((one) => covers(one, asked))) return true;
-    const { remotePolicy } = this.space;
-    if (reachesRemote && (remotePolicy === 'prompt' || remotePolicy === 'deny')) return false;
-    return this.outcomeOf(kind) === 'passes';
+    if (this.asksAboutRemote(part)) return false;
+    const outcome = this.outcomeOf(part.kind);
+    if (outcome !== 'asks') return outcome === 'passes';
+    return this.space.lastingYeses?.has(part) ?? false;
   }
 
-  /** It also says what else a yes for the whole task allows. The details follow a blank line. */
-  private wholeQuestion(shown: Approval[], first: Approval): string {
+  private asksAboutRemote({ reachesRemote }: Approval): boolean {
+    return reachesRemote === true && /^(prompt|deny)$/.test(this.space.remotePolicy ?? '');
+  }
+
+  /** Whether the user can allow it for later tasks, too. */
+  private canLast(part: Approval): boolean {
+    return this.space.lastingYeses !== undefined && !!part.lasting && !this.asksAboutRemote(part);
+  }
+
+  /** It also says what else a yes allows that holds for longer. The details follow a blank line. */
+  private wholeQuestion(shown: Approval[], first: Approval, canLast: boolean): string {
     const isForNewFiles = this.asAsked(first).ownFile === 'new';
     const extent = isForNewFiles
       ? say('A yes for the task covers all files that it creates.')
       : first.covers;
-    return describe(shown, extent);
+    return describe(shown, [extent ?? '', ...(canLast ? explainLasting(first) : [])]);
   }
 
   /** A file that an allowed command may run is asked about by itself, even if the task has created it. */
@@ -253,9 +290,31 @@ function scopesOf({ isAboutOther, covers }: Approval): string[] {
   return covers ? ['once', 'run'] : ['once'];
 }
 
-function describe(parts: Approval[], extent = ''): string {
-  const questions = new Set(parts.map(({ question }) => showOnOneLine(question)));
+function describe(parts: Approval[], explanations: string[] = []): string {
+  const questions = new Set(parts.map(({ question }) => question));
   const details = new Set(parts.map((part) => showDirectionMarks(part.details ?? '')));
-  const lines = [...questions, showOnOneLine(extent)].filter(Boolean).join('\n');
+  const lines = [...questions, ...explanations].map(showOnOneLine).filter(Boolean).join('\n');
   return [lines, ...details].filter(Boolean).join('\n\n');
+}
+
+function explainLasting({ command }: Approval): string[] {
+  const always = say(
+    '"Always allow" also covers later tasks in this Space, until you choose another approval mode.',
+  );
+  if (command === undefined) return [always];
+  return [
+    always,
+    say(
+      'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.',
+    ),
+  ];
+}
+
+function ruleOf({ title, key, lasting }: Approval) {
+  return {
+    action_pattern: key,
+    display_operation: showOnOneLine(title),
+    resource_pattern: showOnOneLine(lasting?.appliesTo ?? ''),
+    matcher_kind: 'exact',
+  };
 }

@@ -2,6 +2,7 @@ import { dirname } from 'node:path';
 import type { McpServer, NewAgent, PoolBrowser } from '#api/backend.ts';
 import type { SkillSummary } from '#api/skills.ts';
 import { splitTriggerContext } from '#api/trigger-context.ts';
+import { digestOfRecord } from '../../bundles/manifest.ts';
 import { say } from '../../texts/index.ts';
 import type { RunChanges } from '../changes/run-changes.ts';
 import { withOwnNames } from '../library/skills.ts';
@@ -191,11 +192,16 @@ export class Toolbox {
       target: command ? [command, ...args].join(' ') : url,
       key: keyOfServer(name),
       covers: say('A yes for the task covers all tools of this connector that only read.'),
+      lasting:
+        approved === 'nothing'
+          ? { appliesTo: name, state: { definition: digestOfRecord(definition) } }
+          : undefined,
       isAboutOther: true,
     };
     try {
-      if (approved === 'all') permissions.allow(approval);
-      else await permissions.obtain(approval, asker);
+      if (approved !== 'all') await permissions.obtain(approval, asker);
+      // Its tools ask for the same, but know less of the server.
+      permissions.allow(approval);
       return true;
     } catch {
       // The agents work without the server.

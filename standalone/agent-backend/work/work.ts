@@ -260,9 +260,11 @@ async function carryOut(
     const target = approval.writesFile ? approval.target : undefined;
     const what = `${call.name}: ${label?.noted ?? label?.input ?? ''}`;
     const change = () => noting(run.signal, agent, what, use);
-    return await run.unlessStopped(
+    const result = await run.unlessStopped(
       changes.during(change, target, { isCommand: approval.command !== undefined }),
     );
+    await permissions.noteDone(approval);
+    return result;
   } catch (error) {
     run.signal.throwIfAborted();
     return `Error: ${(error as Error).message}`;

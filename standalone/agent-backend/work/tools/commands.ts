@@ -1,6 +1,7 @@
 import { delimiter } from 'node:path';
 import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../running-programs.ts';
+import { stateOfCommand } from './command-state.ts';
 import type { LongTexts } from './long-text.ts';
 import { CAREFUL, onlyLooks } from './looking-commands.ts';
 import { mayRun } from './may-run.ts';
@@ -38,10 +39,12 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
       }),
       async approval(input) {
         const { command, purpose } = input;
-        if (await onlyLooks(command, folder, environment.then(foldersOfPrograms))) {
+        const programFolders = environment.then(foldersOfPrograms);
+        if (await onlyLooks(command, folder, programFolders)) {
           looking.add(input);
           return null;
         }
+        const state = await stateOfCommand(command, folder, await programFolders);
         return {
           kind: 'act',
           title: say('Run a command'),
@@ -55,6 +58,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
                 'A yes for the task covers only this command, even if agents change the files that it runs.',
               )
             : say('A yes for the task covers only this command.'),
+          lasting: state ? { appliesTo: shortLine(command), ...state } : undefined,
           command,
           reachesRemote: REMOTE.test(command.replace(/\\\r?\n/g, ' ').replace(/["'\\]/g, '')),
         };

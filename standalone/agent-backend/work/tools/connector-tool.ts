@@ -33,7 +33,7 @@ export function keyOfServer(name: string): string {
 /** Returns a tool of an MCP server as one that agents can use. */
 export function connectorTool(
   connector: Connector,
-  server: { name: string; isOurs: boolean; title?: string },
+  server: { name: string; isOurs: boolean; title?: string; definition: string },
   tool: Listed,
   places: ResultPlaces,
 ): Tool {
@@ -66,6 +66,9 @@ export function connectorTool(
             covers: onlyReads
               ? say('A yes for the task covers all tools of this connector that only read.')
               : say('A yes for the task covers every call of this tool.'),
+            lasting: onlyReads
+              ? { appliesTo: title, state: { definition: server.definition } }
+              : undefined,
             isAboutOther: onlyReads,
           },
     asksAhead: true,

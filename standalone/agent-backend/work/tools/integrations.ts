@@ -129,6 +129,7 @@ function larkTools(
         target: chat_id,
         key: `lark ${chat_id}`,
         covers: say('A yes for the task covers every message to this chat.'),
+        lasting: { appliesTo: chat_id },
       }),
       asksAhead: true,
       async use({ chat_id, text }, { signal }) {

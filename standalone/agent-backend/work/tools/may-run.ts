@@ -4,7 +4,7 @@ import { basename, extname } from 'node:path';
 const DOCUMENT =
   /(?<!^cmakelists)\.(css|csv|docx|gif|html?|jpe?g|log|md|mp[34]|od[pst]|pdf|png|pptx|rst|svg|tsv|txt|webp|xlsx)$/;
 /** These can hand any file to a program without naming it. */
-const INDIRECT = /[*?[{$`]|\bxargs\b/;
+export const INDIRECT = /[*?[{$`]|\bxargs\b/;
 /** These run nothing that is in the folder. */
 const TAME =
   /^(cat|date|df|du|echo|file|grep|head|hostname|ls|mkdir|pwd|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;

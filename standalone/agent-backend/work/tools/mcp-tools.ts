@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import type { McpServer } from '#api/backend.ts';
 import type { AccountId } from '#api/user.ts';
 import { accountFolderName } from '#disk/folder-names.ts';
+import { digestOfRecord } from '../../../bundles/manifest.ts';
 import { say } from '../../../texts/index.ts';
 import { Connector, PATIENCE_MS } from './connector.ts';
 import { connectorTool, type ResultPlaces } from './connector-tool.ts';
@@ -166,7 +167,9 @@ export class Connectors {
         explain?.(`- What ${name} saves without a whole path is in ${connector.folder}`);
       }
       const { title } = offer.client.getServerVersion() ?? {};
-      const kit = { name, isOurs: isOurs(server), title };
+      const { command, args, url, cwd } = server;
+      const definition = digestOfRecord([command, args, url, cwd]);
+      const kit = { name, isOurs: isOurs(server), title, definition };
       return Object.fromEntries(
         offer.tools.map((tool) => [
           toolName(name, tool.name),

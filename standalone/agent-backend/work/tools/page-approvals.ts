@@ -71,6 +71,8 @@ export function approvalToLoad(page: string, addresses: string[], words: Outside
   const [first, ...others] = parts.map((part) => ({
     ...part,
     question: part.isAboutOther ? question : part.question,
+    // That would also let agents open pages there.
+    lasting: undefined,
     isAboutOther: true,
   }));
   return { ...(first as Approval), also: others };
@@ -246,6 +248,7 @@ function approvalToTell(page: string, words: string): Approval {
     question: say('Open pages on {place} and fill in fields there?', { place }),
     details: words,
     key: `tell ${place}`,
+    lasting: { appliesTo: place },
     isAboutOther: true,
   };
 }

@@ -17,6 +17,8 @@ import { TOOLS, type ToolInput, type ToolName } from './definitions.ts';
  */
 export type ApprovalKind = 'misdirect' | 'act' | 'keep' | 'write' | 'step' | 'tell';
 
+export type LastingState = Readonly<Record<string, string>>;
+
 /** What the user may have to approve before a call is carried out. */
 export interface Approval {
   kind: ApprovalKind;
@@ -40,6 +42,15 @@ export interface Approval {
   coveredBy?: string;
   /** Tells the user which those are. Without it, they can only approve the single action. */
   covers?: string;
+  /** Set if the user can also approve it for all later tasks in the Space. */
+  lasting?: {
+    /** What exactly that approves, for the user. */
+    appliesTo: string;
+    /** It ends when any of this changes, such as the contents of a file. */
+    state?: LastingState;
+    /** Returns what the action itself has written of that, once it is done. */
+    findWritten?(): Promise<string[]>;
+  };
   /**
    * Whether the user decides about someone whom the agents deal with, such as a web site, instead of
    * a single action. The answer then always holds for the whole task.

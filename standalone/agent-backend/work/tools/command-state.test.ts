@@ -1,0 +1,80 @@
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import { dirname, join } from 'node:path';
+import { test as baseTest, expect, onTestFinished } from 'vitest';
+import { stateOfCommand } from './command-state.ts';
+
+const test = baseTest.extend<{ folder: string }>({
+  // biome-ignore lint/correctness/noEmptyPattern: Vitest reads what a fixture needs from here.
+  folder: async ({}, use) => {
+    const folder = await mkdtemp(join(tmpdir(), 'quelix-state-'));
+    await use(folder);
+    await rm(folder, { recursive: true, force: true });
+  },
+});
+
+async function write(folder: string, files: string[], text: string) {
+  for (const file of files) {
+    await mkdir(dirname(join(folder, file)), { recursive: true });
+    await writeFile(join(folder, file), text);
+  }
+}
+
+const read = async (command: string, folder: string) =>
+  (await stateOfCommand(command, folder, ['/usr/bin', 'tools/bin']))?.state;
+
+test.for([
+  ['npm test', 'package.json'],
+  ['cd web && npm test 2>&1 | tail -20; echo "exit: $?"', 'web/package.json'],
+  ['make -C web/app', 'web/Makefile'],
+  ['make -fsub/other all', 'sub/other'],
+  ['sh "my build.sh"', 'my build.sh'],
+  ['sh my\\ build.sh', 'my build.sh'],
+  [`bash -c "sh 'my build.sh'"`, 'my build.sh'],
+  [`python3 -c "exec(open('a.txt').read())"`, 'a.txt'],
+  ['cat notes.txt | sh', 'notes.txt'],
+  ['python3 -m tools.report', 'tools/report.py'],
+  ['node web', 'web/index.js'],
+  ['npm test', 'tools/bin/npm'],
+  ['PATH=web npm test', 'web/npm'],
+] as const)('"%s" depends on %s', async ([command, file], { folder }) => {
+  await write(folder, ['web/app/a.js', 'lib/a.js'], '');
+  const without = await read(command, folder);
+  await write(folder, [file], 'one');
+  const before = await read(command, folder);
+  expect(before).not.toEqual(without);
+  await write(folder, ['lib/a.js', 'result.csv'], 'changed');
+  expect(await read(command, folder)).toEqual(before);
+  await write(folder, [file], 'two');
+  expect(await read(command, folder)).not.toEqual(before);
+  await write(folder, [file], 'one');
+  expect(await read(command, folder)).toEqual(before);
+});
+
+test('a link in place of what a command names is a change', async ({ folder }) => {
+  const elsewhere = await mkdtemp(join(tmpdir(), 'quelix-elsewhere-'));
+  onTestFinished(() => rm(elsewhere, { recursive: true }));
+  for (const command of ['rm -r build/old', 'date > build/date.txt']) {
+    await mkdir(join(folder, 'build'));
+    const before = await read(command, folder);
+    await rm(join(folder, 'build'), { recursive: true });
+    await symlink(elsewhere, join(folder, 'build'));
+    expect(await read(command, folder)).not.toEqual(before);
+    await rm(join(folder, 'build'));
+  }
+});
+
+test.for(['sh *.sh', 'ls | xargs sh', 'sh $SCRIPT', 'sh `ls`', 'sh ~ann/a.sh'])(
+  'nobody knows what "%s" runs next time',
+  async (command, { folder }) => {
+    expect(await stateOfCommand(command, folder, [])).toBeNull();
+  },
+);
+
+test('what a command writes is the data that it names, and no program', async ({ folder }) => {
+  const command = 'node report.js sales.csv > result.json';
+  await write(folder, ['report.js', 'package.json', 'sales.csv'], 'one');
+  const state = await stateOfCommand(command, folder, []);
+  await write(folder, ['report.js', 'package.json', 'result.json', 'other.csv'], 'two');
+  expect(await state?.findWritten()).toEqual([join(folder, 'result.json')]);
+});
