@@ -298,6 +298,10 @@ export const texts: Translation = {
   '{reason} Trying again.': '{reason} جارٍ إعادة المحاولة.',
   '{reason} The agents go on without the tool {name}.':
     '{reason} يواصل الوكلاء العمل من دون الأداة {name}.',
+  '{model} is busy with other answers. The agent waits for its turn.':
+    '{model} مشغول بإجابات أخرى. ينتظر الوكيل دوره.',
+  'All browsers are in use. The agent waits until another task ends.':
+    'جميع المتصفحات قيد الاستخدام. ينتظر الوكيل انتهاء مهمة أخرى.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} ينتظر الوكيل ثم يتابع من تلقاء نفسه.',
   'The e-mail address is not valid': 'عنوان البريد الإلكتروني غير صالح',

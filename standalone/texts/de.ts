@@ -320,6 +320,10 @@ export const texts = {
   '{reason} Trying again.': '{reason} Neuer Versuch.',
   '{reason} The agents go on without the tool {name}.':
     '{reason} Die Agenten machen ohne das Werkzeug {name} weiter.',
+  '{model} is busy with other answers. The agent waits for its turn.':
+    '{model} ist mit anderen Antworten beschäftigt. Der Agent wartet, bis er an der Reihe ist.',
+  'All browsers are in use. The agent waits until another task ends.':
+    'Alle Browser sind belegt. Der Agent wartet, bis eine andere Aufgabe endet.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} Der Agent wartet und macht dann von selbst weiter.',
   'The e-mail address is not valid': 'Die E-Mail-Adresse ist ungültig',

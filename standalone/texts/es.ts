@@ -312,6 +312,10 @@ export const texts: Translation = {
   '{reason} Trying again.': '{reason} Nuevo intento.',
   '{reason} The agents go on without the tool {name}.':
     '{reason} Los agentes siguen sin la herramienta {name}.',
+  '{model} is busy with other answers. The agent waits for its turn.':
+    '{model} está ocupado con otras respuestas. El agente espera su turno.',
+  'All browsers are in use. The agent waits until another task ends.':
+    'Todos los navegadores están en uso. El agente espera a que termine otra tarea.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} El agente espera y luego continúa por sí solo.',
   'The e-mail address is not valid': 'La dirección de correo no es válida',

@@ -318,6 +318,10 @@ export const texts: Translation = {
   '{reason} Trying again.': '{reason} Nouvelle tentative.',
   '{reason} The agents go on without the tool {name}.':
     '{reason} Les agents continuent sans l’outil {name}.',
+  '{model} is busy with other answers. The agent waits for its turn.':
+    '{model} est occupé par d’autres réponses. L’agent attend son tour.',
+  'All browsers are in use. The agent waits until another task ends.':
+    'Tous les navigateurs sont utilisés. L’agent attend qu’une autre tâche se termine.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} L’agent attend, puis reprend de lui-même.',
   'The e-mail address is not valid': 'L’adresse e-mail n’est pas valide',

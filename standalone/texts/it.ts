@@ -318,6 +318,10 @@ export const texts: Translation = {
   '{reason} Trying again.': '{reason} Nuovo tentativo.',
   '{reason} The agents go on without the tool {name}.':
     '{reason} Gli agenti proseguono senza lo strumento {name}.',
+  '{model} is busy with other answers. The agent waits for its turn.':
+    '{model} è impegnato con altre risposte. L’agente attende il suo turno.',
+  'All browsers are in use. The agent waits until another task ends.':
+    'Tutti i browser sono in uso. L’agente attende che un’altra attività finisca.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} L’agente attende e poi riprende da solo.',
   'The e-mail address is not valid': 'L’indirizzo email non è valido',

@@ -317,6 +317,10 @@ export const texts: Translation = {
   '{reason} Trying again.': '{reason} もう一度試しています。',
   '{reason} The agents go on without the tool {name}.':
     '{reason} エージェントはツール {name} を使わずに続けます。',
+  '{model} is busy with other answers. The agent waits for its turn.':
+    '{model} はほかの回答を作成中です。エージェントは順番を待っています。',
+  'All browsers are in use. The agent waits until another task ends.':
+    'すべてのブラウザが使用中です。エージェントはほかのタスクが終わるのを待っています。',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} エージェントは待機し、その後自動的に再開します。',
   'The e-mail address is not valid': 'メールアドレスが正しくありません',

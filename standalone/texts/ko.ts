@@ -303,6 +303,10 @@ export const texts: Translation = {
   '{reason} Trying again.': '{reason} 다시 시도하는 중입니다.',
   '{reason} The agents go on without the tool {name}.':
     '{reason} 에이전트는 도구 {name} 없이 계속합니다.',
+  '{model} is busy with other answers. The agent waits for its turn.':
+    '{model}이(가) 다른 답변을 작성하고 있습니다. 에이전트가 차례를 기다립니다.',
+  'All browsers are in use. The agent waits until another task ends.':
+    '모든 브라우저가 사용 중입니다. 에이전트가 다른 작업이 끝나기를 기다립니다.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} 에이전트가 기다렸다가 자동으로 계속합니다.',
   'The e-mail address is not valid': '이메일 주소가 올바르지 않습니다',

@@ -308,6 +308,10 @@ export const texts: Translation = {
   '{reason} Trying again.': '{reason} Повторная попытка.',
   '{reason} The agents go on without the tool {name}.':
     '{reason} Агенты продолжают без инструмента {name}.',
+  '{model} is busy with other answers. The agent waits for its turn.':
+    '{model} отвечает на другие запросы. Агент ждёт своей очереди.',
+  'All browsers are in use. The agent waits until another task ends.':
+    'Все браузеры заняты. Агент ждёт, пока завершится другая задача.',
   '{reason} The agent waits and then goes on by itself.':
     '{reason} Агент подождёт и продолжит сам.',
   'The e-mail address is not valid': 'Недопустимый адрес электронной почты',

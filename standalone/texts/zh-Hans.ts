@@ -281,6 +281,10 @@ export const texts: Translation = {
   '{reason} Trying again.': '{reason} 正在重试。',
   '{reason} The agents go on without the tool {name}.':
     '{reason} 智能体将不使用工具 {name} 继续工作。',
+  '{model} is busy with other answers. The agent waits for its turn.':
+    '{model} 正忙于其他回答。智能体正在等待轮到自己。',
+  'All browsers are in use. The agent waits until another task ends.':
+    '所有浏览器都在使用中。智能体正在等待其他任务结束。',
   '{reason} The agent waits and then goes on by itself.': '{reason} 智能体会等待，然后自动继续。',
   'The e-mail address is not valid': '邮箱地址无效',
   'Password must be at least 8 characters': '密码至少需要 8 个字符',

@@ -283,6 +283,10 @@ export const texts: Translation = {
   '{reason} Trying again.': '{reason} 正在重試。',
   '{reason} The agents go on without the tool {name}.':
     '{reason} 智能體將不使用工具 {name} 繼續工作。',
+  '{model} is busy with other answers. The agent waits for its turn.':
+    '{model} 正忙於其他回答。智能體正在等候輪到自己。',
+  'All browsers are in use. The agent waits until another task ends.':
+    '所有瀏覽器都在使用中。智能體正在等候其他任務結束。',
   '{reason} The agent waits and then goes on by itself.': '{reason} 智能體會等待，然後自動繼續。',
   'The e-mail address is not valid': '電子郵件地址無效',
   'Password must be at least 8 characters': '密碼至少需要 8 個字元',

@@ -96,6 +96,13 @@ export class Conversation {
     return textOf(last.said);
   }
 
+  /** Whether the model has said anything about the latest task. */
+  get isAnswered(): boolean {
+    return this.entries
+      .slice(Math.max(0, this.taskStart))
+      .some((entry) => 'said' in entry || 'summary' in entry);
+  }
+
   /**
    * Returns the calls in the last answer that have no result yet, and whether each had begun. Those
    * of an earlier task stay as they are.

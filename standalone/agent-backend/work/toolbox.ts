@@ -93,7 +93,11 @@ export class Toolbox {
     for (const answer of answers) if (answer.task === run.id) this.user.add(answer);
     this.words = new OutsideWords(this.user, place.internetOf(run.request));
     this.words.hear(splitTriggerContext(run.request.question).context);
-    this.browsers = new Browsers(run.request, poolBrowsers);
+    this.browsers = new Browsers(run.request, poolBrowsers, {
+      signal: run.signal,
+      onFull: () =>
+        this.tell(say('All browsers are in use. The agent waits until another task ends.')),
+    });
     this.savedFiles = new SavedFiles(run.stored.created_at * 1000);
     this.pages = new SessionPages(parts.sessionLog);
     this.integrations = findIntegrations(run, place.services);

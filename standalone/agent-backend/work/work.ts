@@ -94,8 +94,9 @@ async function workLiterally(run: Run, agent: Agent): Promise<string> {
 
 /** Asks the model and carries out its calls until it answers. */
 async function workWithModel(run: Run, agent: Agent, given: Model): Promise<string> {
-  const { conversation, shownWork, tools } = agent;
-  const model = retryingModel(given, run, (notice) => shownWork.tell(notice));
+  const { conversation, lead, shownWork, tools } = agent;
+  const hasWorked = conversation.isAnswered || lead.isAnswered;
+  const model = retryingModel(given, run, (notice) => shownWork.tell(notice), hasWorked);
   const isNew = !hasCalledTools(model.id);
   /** What the model was told about its latest answers, in a row. */
   let told: string[] = [];

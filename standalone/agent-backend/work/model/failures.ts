@@ -13,6 +13,7 @@ interface FailureDetails {
   waitMs?: number;
   isPassing?: ModelFailed['isPassing'];
   isOverloaded?: ModelFailed['isOverloaded'];
+  isUnreachable?: ModelFailed['isUnreachable'];
   /** What the user can change in the model's settings. */
   advice?: string;
   refusedKey?: ModelFailed['refusedKey'];
@@ -33,6 +34,8 @@ export class ModelFailed extends Error {
   readonly isPassing: boolean;
   /** Whether the service is there, but has too much to do. */
   readonly isOverloaded: boolean;
+  /** Whether nobody has answered at its address. */
+  readonly isUnreachable: boolean;
   readonly waitMs?: number;
   /** The service's own words, if it accepts no requests with this key. */
   readonly refusedKey?: { status: 401 | 403; reason: string };
@@ -48,6 +51,7 @@ export class ModelFailed extends Error {
       repeat = null,
       isPassing = repeat !== null,
       isOverloaded = false,
+      isUnreachable = false,
       waitMs,
       advice = '',
       refusedKey,
@@ -59,6 +63,7 @@ export class ModelFailed extends Error {
     this.repeat = repeat;
     this.isPassing = isPassing;
     this.isOverloaded = isOverloaded;
+    this.isUnreachable = isUnreachable;
     this.waitMs = waitMs;
     this.refusedKey = refusedKey;
     if (advice) this.settings = 'models';
@@ -105,6 +110,7 @@ export async function explainFailure(
       : "{model} can't be reached at {host}.";
     return failed(text, {
       repeat: 'a few times',
+      isUnreachable: true,
       advice: say('Is it running? Its address is in Settings > Models.'),
     });
   }

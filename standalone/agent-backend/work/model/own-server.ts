@@ -88,6 +88,11 @@ export interface OwnServer {
   advice: string;
 }
 
+/** Nobody encrypts what stays in their own network, and no service on the internet goes without. */
+export function isOwnServer(url: string): boolean {
+  return /^http:/i.test(url.trim());
+}
+
 export function findOwnServer(config: ModelConfig): OwnServer | null {
   const kind = kindOf(config);
   if (!kind) return null;

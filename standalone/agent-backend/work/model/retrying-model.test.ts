@@ -13,6 +13,7 @@ vi.mock('node:timers/promises', () => ({
 
 const unreachable = new ModelFailed("tea can't be reached.", {
   repeat: 'a few times',
+  isUnreachable: true,
   advice: 'Is it running?',
 });
 
@@ -24,7 +25,7 @@ const overloaded = new ModelFailed('tea failed: Overloaded', {
 
 const question = { tools: {} } as Question;
 
-function startRun() {
+function startRun({ hasWorked = false } = {}) {
   const run = { signal: new AbortController().signal, unlessStopped: (work) => work } as Run;
   const told: string[] = [];
   const toldAt: number[] = [];
@@ -44,7 +45,7 @@ function startRun() {
       told.push(notice);
       toldAt.push(clock.now);
     };
-    await retryingModel(model, run, tell).ask(question);
+    await retryingModel(model, run, tell, hasWorked).ask(question);
   }
   /** One that is answered after so many failures. */
   function ask(failures: number): Promise<void> {
@@ -65,7 +66,7 @@ test('a model that is away for long is explained once, whatever the attempts and
   await ask(2);
   expect(told).toEqual([]);
   await Promise.all([ask(8), ask(8)]);
-  expect(told).toEqual(["tea can't be reached. Trying again."]);
+  expect(told).toEqual(["tea can't be reached. The agent waits and then goes on by itself."]);
   // Another outage is news again.
   await ask(8);
   expect(told).toHaveLength(2);
@@ -77,7 +78,16 @@ test('a service that is overloaded for two minutes costs only time, from the fir
     const end = clock.now + 120_000;
     await askUntil(() => (clock.now < end ? overloaded : null));
   }
-  expect(told).toEqual(Array(2).fill('tea failed: Overloaded. Trying again.'));
+  expect(told).toEqual([
+    'tea failed: Overloaded. Trying again.',
+    'tea failed: Overloaded. The agent waits and then goes on by itself.',
+  ]);
+});
+
+test('a model that has worked on the task may be away for ten minutes, also after a restart', async () => {
+  const { askUntil } = startRun({ hasWorked: true });
+  const end = clock.now + 600_000;
+  await askUntil(() => (clock.now < end ? unreachable : null));
 });
 
 test('an overloaded service may also drop connections and fail in other ways', async () => {

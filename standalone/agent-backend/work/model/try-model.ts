@@ -4,6 +4,7 @@ import type { Tool } from '../tools/tool.ts';
 import { readCallInText } from './call-in-text.ts';
 import { ModelFailed } from './failures.ts';
 import { connectModel } from './model.ts';
+import { isOwnServer } from './own-server.ts';
 import { forget } from './quirks.ts';
 import { forgetToolCaller } from './tool-callers.ts';
 
@@ -78,9 +79,4 @@ export async function tryModel(
     }
     return failed(error instanceof ModelFailed ? error.reason : (error as Error).message);
   }
-}
-
-/** Nobody encrypts what stays in their own network, and no service on the internet goes without. */
-function isOwnServer(url: string): boolean {
-  return /^http:/i.test(url.trim());
 }

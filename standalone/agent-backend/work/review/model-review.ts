@@ -1,6 +1,7 @@
 import { inParallel } from '#api/in-parallel.ts';
 import { CHARACTERS_PER_TOKEN, findContextWindow } from '../context-window.ts';
-import type { Model } from '../model/model.ts';
+import type { Model, Question } from '../model/model.ts';
+import { inTurn } from '../model/service-turns.ts';
 import { TRIAL, type Verdict, type WantedStep } from './trial-steps.ts';
 
 const INSTRUCTIONS = `An agent works for a user who wants to be asked only about risky steps. You decide about one step. You see the user's own words, and the step.
@@ -91,13 +92,15 @@ async function tryOut(model: Model, { signal, used }: Reviewing): Promise<boolea
 }
 
 async function review(model: Model, text: string, { signal, used }: Reviewing): Promise<Verdict> {
-  const answer = await model.ask({
+  const question: Question = {
     instructions: INSTRUCTIONS,
     messages: [{ role: 'user', content: text }],
     tools: {},
     isQuick: true,
     signal,
-  });
+  };
+  // An agent has begun something, and waits in the middle of it.
+  const answer = await inTurn(model, () => model.ask(question), { isUrgent: true });
   used(answer.tokens);
   return /^\W*go on\W*$/i.test(answer.text) ? 'go on' : 'ask';
 }

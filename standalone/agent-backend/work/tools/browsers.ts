@@ -12,6 +12,17 @@ const PAGE_LIMIT_MS = 30_000;
 /** Its browser may have to start. */
 const HOST_LIMIT_MS = 30_000;
 
+/** Two teams that need one more each would otherwise wait for each other. */
+const MOST_WAITING_MS = 2 * 60_000;
+const CHECK_MS = 2000;
+
+/** What happens while an agent waits for a view. */
+interface Waiting {
+  signal?: AbortSignal;
+  /** Called when all views are in use. */
+  onFull?(): void;
+}
+
 type Driven = Pick<RunBrowser, 'port'>;
 
 /**
@@ -29,8 +40,13 @@ export class Browsers {
   /** With their ports. */
   private readonly connected = new Map<Browser, number>();
   private readonly farewells: (() => Watched[])[] = [];
+  private hasTakenView = false;
 
-  constructor({ cdp_browsers = [], browser_port }: ChatRunRequest, pool: Driven[]) {
+  constructor(
+    { cdp_browsers = [], browser_port }: ChatRunRequest,
+    pool: Driven[],
+    private readonly waiting: Waiting = {},
+  ) {
     this.own = [...pool, ...cdp_browsers.filter(({ isExternal }) => isExternal)];
     this.views = cdp_browsers.filter(({ isExternal }) => !isExternal);
     this.viewPort = browser_port ?? this.views[0]?.port;
@@ -41,7 +57,7 @@ export class Browsers {
   async take(kept = ''): Promise<Page> {
     // Browsers that the user has connected come first.
     const page =
-      (await this.openInOwn()) ?? (await this.takeView()) ?? (await this.askForView(kept));
+      (await this.openInOwn()) ?? (await this.takeView()) ?? (await this.waitForView(kept));
     if (page) return page;
     throw new Error('No browser is free. Work without one, or tell the user.');
   }
@@ -97,16 +113,33 @@ export class Browsers {
       const page = await targets
         .find((one) => one.type() === 'page' && one.url() === targetUrl)
         ?.page();
-      if (page) return page;
+      if (page) {
+        this.hasTakenView = true;
+        return page;
+      }
     }
     return null;
   }
 
-  /** Other tasks may have taken all views since the run began, or none were offered. */
-  private async askForView(kept: string): Promise<Page | null> {
-    const { id } = await this.askHost(`view/${kept}`, 'PUT');
-    const browser = id && this.viewPort ? await this.connect(this.viewPort) : null;
-    return id && browser ? pageWith(id, browser) : null;
+  /**
+   * Other tasks may have taken all views since the run began, or none were offered. The host has one again when
+   * another task ends.
+   */
+  private async waitForView(kept: string): Promise<Page | null> {
+    const { signal, onFull } = this.waiting;
+    const began = Date.now();
+    for (;;) {
+      const { id } = await this.askHost(`view/${kept}`, 'PUT');
+      const browser = id && this.viewPort ? await this.connect(this.viewPort) : null;
+      if (id && browser) {
+        this.hasTakenView = true;
+        return pageWith(id, browser);
+      }
+      const isFull = id === null;
+      if (!isFull || (this.hasTakenView && Date.now() - began > MOST_WAITING_MS)) return null;
+      onFull?.();
+      await sleep(CHECK_MS, null, { signal });
+    }
   }
 
   private async askHost(

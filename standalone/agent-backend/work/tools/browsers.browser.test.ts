@@ -1,0 +1,53 @@
+import { createServer } from 'node:http';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import type { ChatRunRequest } from '#api/backend.ts';
+import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
+import { listenOnLoopback } from '#loopback/listen.ts';
+import { freePort } from '../../../../tools/services.mjs';
+import { Browsers, idOf } from './browsers.ts';
+
+/** What the host answers to agents that ask for a view. */
+let given: (string | null)[] = [];
+let browser: Awaited<ReturnType<typeof startBrowser>>;
+let devTools: number;
+let browser_port: number;
+
+const host = createServer(async ({ url = '', method }, response) => {
+  if (method === 'PUT') return response.end(JSON.stringify({ id: given.shift() ?? null }));
+  const answer = await fetch(`http://127.0.0.1:${devTools}${url}`);
+  response.end(await answer.text());
+});
+
+beforeAll(async () => {
+  devTools = await freePort();
+  browser = await startBrowser([`--remote-debugging-port=${devTools}`]);
+  browser_port = await listenOnLoopback(host);
+});
+afterAll(async () => {
+  host.close();
+  await browser?.close();
+});
+
+function beginTask(signal = new AbortController().signal) {
+  const onFull = vi.fn();
+  const request = { browser_port } as ChatRunRequest;
+  return { onFull, browsers: new Browsers(request, [], { signal, onFull }) };
+}
+
+test('a task waits for a browser until another task ends, and can be stopped meanwhile', async () => {
+  const { browsers, onFull } = beginTask();
+  given = [null, idOf((await browser.newPage()).target())];
+  expect((await browsers.take()).url()).toBe('about:blank');
+  expect(onFull).toHaveBeenCalledTimes(1);
+
+  const stopping = new AbortController();
+  const other = beginTask(stopping.signal);
+  other.onFull.mockImplementation(() => stopping.abort());
+  await expect(other.browsers.take()).rejects.toThrow('abort');
+
+  // Nobody waits for a host that is gone.
+  host.close();
+  host.closeAllConnections();
+  await expect(beginTask().browsers.take()).rejects.toThrow('No browser is free');
+  await browsers.leave();
+});
