@@ -8,6 +8,13 @@ export function decodeText(bytes: Uint8Array, options?: TextDecoderOptions): str
   return recognizeText(bytes, options).text;
 }
 
+export interface RecognizedText {
+  text: string;
+  encoding: string;
+  /** Whether some bytes mean nothing in this encoding. The text has \uFFFD in their place. */
+  isDamaged: boolean;
+}
+
 /**
  * Like `decodeText`, but also tells the name of the encoding. Older texts are usually in that of the system's
  * language.
@@ -16,21 +23,32 @@ export function recognizeText(
   bytes: Uint8Array,
   options: TextDecoderOptions = {},
   locale?: string,
-): { text: string; encoding: string } {
-  const decode = (encoding: string) => ({
-    text: new TextDecoder(encoding, options).decode(bytes, { stream: true }),
-    encoding,
-  });
+): RecognizedText {
+  const decode = (encoding: string) => {
+    const text = new TextDecoder(encoding, options).decode(bytes, { stream: true });
+    // The text may also have the character itself.
+    const isDamaged = text.includes('\uFFFD') && !isValid(bytes, encoding);
+    return { text, encoding, isDamaged };
+  };
   const utf16 = findUtf16(bytes);
   if (utf16) return decode(utf16);
   const plain = decode('utf-8');
-  if (!plain.text.includes('\uFFFD') || isDamaged(plain.text)) return plain;
+  if (!plain.isDamaged || isMostlyWhole(plain.text)) return plain;
   const usual = decode(windowsEncoding(locale));
   return makesSense(usual.text) ? usual : decode('windows-1252');
 }
 
+function isValid(bytes: Uint8Array, encoding: string): boolean {
+  try {
+    new TextDecoder(encoding, { fatal: true }).decode(bytes, { stream: true });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 /** Some characters of another encoding are also whole ones in UTF-8, by chance. */
-function isDamaged(text: string): boolean {
+function isMostlyWhole(text: string): boolean {
   const broken = text.match(/\uFFFD/g)?.length ?? 0;
   const special = text.match(/[^\0-\x7F]/gu)?.length ?? 0;
   return special - broken > broken;

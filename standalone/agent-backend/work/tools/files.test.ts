@@ -93,6 +93,13 @@ test('the agent learns which letters are damaged, and which documents a search l
   expect(await use('search_files', { pattern: 'Ann', glob: '*.csv' })).toBe('Nothing found.');
 });
 
+test('a text about damaged letters is not damaged, and can be edited', async () => {
+  await put('notes.txt', 'Shown as \uFFFD\n');
+  expect(await use('read_file', { path: 'notes.txt' })).toBe('1\tShown as \uFFFD');
+  await use('edit_file', { path: 'notes.txt', old_text: 'Shown', new_text: 'Printed' });
+  expect(await use('read_file', { path: 'notes.txt' })).toBe('1\tPrinted as \uFFFD');
+});
+
 test('a change is shown readably, and is only made to what the agent knows', async () => {
   await put('tea.txt', 'green\r\nblack\r\nwhite\r\n');
   const edit = { path: 'tea.txt', old_text: 'green\nblack', new_text: 'green\nred' };

@@ -2,7 +2,7 @@ import { existsSync, type Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
 import { basename, extname, join, relative, resolve, sep } from 'node:path';
-import { findUtf16, recognizeText } from '#api/decode-text.ts';
+import { findUtf16, type RecognizedText, recognizeText } from '#api/decode-text.ts';
 import { PASTED_PREFIX, pastedFileName } from '#disk/folder-names.ts';
 import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
 import { isProtected, replaceText } from '#disk/replace-text.ts';
@@ -232,11 +232,13 @@ export function fileTools(places: Places): Record<string, Tool> {
           : { bytes: await readFile(path) };
         const document = await places.readDocument(path, bytes, page, signal);
         const decoded = document
-          ? { text: await wholeText(document), encoding: 'utf-8' }
+          ? // Where \uFFFD is in a document, nobody knows the letter.
+            { text: await wholeText(document), encoding: 'utf-8', isDamaged: true }
           : decode(bytes);
         if (!decoded) throw new Error(`${show(path)} is no text. Use a command to look at it.`);
-        const { text } = decoded;
-        const about = describeEncoding(decoded) + describeDamage(text, place);
+        const { text, isDamaged } = decoded;
+        const damage = isDamaged ? describeDamage(text, place) : '';
+        const about = describeEncoding(decoded) + damage;
         const advice = document === null ? SEARCH_ADVICE : '';
         const room = longest - about.length;
         const shown = numbered(text, part, { advice, longest: room, ...place });
@@ -355,7 +357,7 @@ async function readText(path: string): Promise<string | null> {
 }
 
 /** Returns null if the file isn't text. */
-function decode(bytes: Buffer): { text: string; encoding: string } | null {
+function decode(bytes: Buffer): RecognizedText | null {
   // Only texts in UTF-16 have zeros, and a mark before them.
   if (!findUtf16(bytes) && bytes.includes(0)) return null;
   const found = recognizeText(bytes, { ignoreBOM: true });
