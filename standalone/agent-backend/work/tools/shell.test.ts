@@ -79,3 +79,38 @@ test.skipIf(process.platform === 'win32')(
     expect(told).toContain('\u001b[31m2 fai\u001b[1mled');
   },
 );
+
+test.skipIf(process.platform === 'win32')(
+  'Git waits for no editor that nobody sees, but uses those that a command names',
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), 'quelix-editors-'));
+    onTestFinished(() => rm(folder, { recursive: true }));
+    const never = 'sleep 100; false';
+    await writeFile(
+      join(folder, 'gitconfig'),
+      `[user]\nname = Bo\nemail = bo@example.test\n[core]\neditor = ${never}\n[sequence]\neditor = ${never}\n`,
+    );
+    const variables = {
+      ...{ GIT_CONFIG_GLOBAL: join(folder, 'gitconfig'), GIT_CONFIG_NOSYSTEM: '1' },
+      ...{ GIT_EDITOR: never, GIT_SEQUENCE_EDITOR: never, VISUAL: never, EDITOR: never },
+      ...{ GIT_CONFIG_COUNT: '1', GIT_CONFIG_KEY_0: 'user.name', GIT_CONFIG_VALUE_0: 'Ann' },
+    };
+    const commit = (message: string) => `git commit -q --allow-empty -m ${message}`;
+    const drop = `sed -i '1s/pick/drop/'`;
+    const { output } = await runCommand({
+      command: `
+        git init -q; ${commit('1')}; ${commit('2')}; git commit -q --allow-empty --amend; git rebase -q -i HEAD~1
+        GIT_EDITOR="sed -i '1s/2/two/'" git commit -q --allow-empty --amend; git log --format='%an %s'
+        for name in core.editor sequence.editor; do
+          ${commit('3')}; git -c $name="${drop}" rebase -q -i HEAD~1
+        done
+        for name in GIT_EDITOR GIT_SEQUENCE_EDITOR EDITOR; do
+          ${commit('3')}; env $name="${drop}" git rebase -q -i HEAD~1
+        done
+        git log --format=%s`,
+      ...{ folder, variables, programs, signal: new AbortController().signal, limitMs: 60_000 },
+      onOutput() {},
+    });
+    expect(output).toBe('Ann two\nAnn 1\ntwo\n1\n');
+  },
+);

@@ -5,6 +5,7 @@ import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../running-programs.ts';
 import { removeLeftLocks } from '../../versions/left-locks.ts';
 import { asOneLine } from './one-line.ts';
+import { withoutEditors } from './unseen-editors.ts';
 import { isWindows, SHELL } from './user-shell.ts';
 
 const LONGEST_OUTPUT = 30_000;
@@ -45,13 +46,13 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
     const began = Date.now();
     const child = spawn(isWindows ? asOneLine(command) : command, {
       cwd: folder,
-      env: {
+      env: withoutEditors({
         ...process.env,
         ...variables,
         ...programs.variables,
         // Windows would start programs that lie in the folder in place of its own.
         ...(isWindows && { NoDefaultCurrentDirectoryInExePath: '1' }),
-      },
+      }),
       shell: SHELL,
       // Its own group, so that everything the command starts can be ended with it.
       detached: !isWindows,
