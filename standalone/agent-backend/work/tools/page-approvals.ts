@@ -2,11 +2,12 @@ import querystring from 'node:querystring';
 import { say } from '../../../texts/index.ts';
 import type { OutsideWords } from './outside-words.ts';
 import type { Effect } from './page-effects.ts';
-import { isDateOrTime, isToLook, saysThatItActs } from './page-words.ts';
+import { isToLook, saysThatItActs } from './page-words.ts';
 import { addressesWithin } from './sent-addresses.ts';
 import { shortLine } from './short-line.ts';
 import { isOnThisComputer, isOwnPage } from './this-computer.ts';
 import { type Approval, inOne, partsOf } from './tool.ts';
+import { isDateOrTime } from './written-dates.ts';
 
 /** These usually only change what the page shows. */
 const HARMLESS = /^(tab|section|combobox|listbox|textbox|searchbox)$/;

@@ -1,4 +1,5 @@
 import type { ElementHandle, Frame } from 'puppeteer-core';
+import { readCalendar } from './page-calendars.ts';
 import type { Surroundings } from './page-surroundings.ts';
 
 /** What using an element of a page can do. Its role and name only say what the page claims. */
@@ -176,79 +177,4 @@ function offers(field: Element, text: string): boolean {
   const names = [...(list?.querySelectorAll('[role=option]') ?? [])].flatMap(namesOf);
   const offered = new Set(names.map((name) => name?.trim().toLowerCase()));
   return text.split('\n').every((line) => offered.has(line.trim().toLowerCase()));
-}
-
-/** Finds out whether it is a day in a calendar, or an arrow above one. */
-function readCalendar(one: Element, name: string) {
-  const TABLES = 'table, [role=grid], [role=listbox]';
-  const CELLS = 'td, [role=gridcell], [role=option]';
-  const TIME =
-    /month|year|monat|jahr|mois|année|\bmes\b|año|mese|anno|месяц|год|月|年|달|월|شهر|سنة/i;
-  const textOf = (node: Element) => node.textContent?.trim() ?? '';
-  function isCalendar(table: Element): boolean {
-    let next = 1;
-    const isTable = table.matches(TABLES);
-    for (const cell of isTable ? table.querySelectorAll(CELLS) : table.children) {
-      if (textOf(cell) === String(next)) next += 1;
-    }
-    return next > 28;
-  }
-  /** Returns what can be read in the part of the page before the table. */
-  function textsBefore(table: Element, part: Element): string[] {
-    const texts: string[] = [];
-    const walker = document.createTreeWalker(part, NodeFilter.SHOW_TEXT);
-    while (walker.nextNode() && !table.contains(walker.currentNode)) {
-      const text = walker.currentNode.textContent?.trim();
-      if (text) texts.push(text);
-    }
-    return texts;
-  }
-  function monthOf(table: Element): string {
-    const YEAR = /(19|20)\d\d/;
-    const months = namesOfMonths();
-    let part = table.parentElement;
-    for (let level = 0; part && level < 5; level++, part = part.parentElement) {
-      const texts = textsBefore(table, part);
-      const at = texts.findLastIndex((text) => YEAR.test(text));
-      const text = texts[at] ?? '';
-      if (/\p{L}.*\d{4}|\d{4}.+\d/u.test(text)) return text;
-      // Some calendars have buttons for both.
-      if (text) return [texts[at - 1], text, texts[at + 1]].filter(Boolean).join(' ');
-      const month = texts.findLast((one) => months.has(one.toLowerCase()));
-      if (month) return month;
-    }
-    return '';
-  }
-  /** Returns them in lower case, in the page's language and in English. */
-  function namesOfMonths(): Set<string> {
-    const names = new Set<string>();
-    for (const language of [one.closest('[lang]')?.getAttribute('lang') ?? '', 'en']) {
-      try {
-        const { format } = new Intl.DateTimeFormat(language, { month: 'long' });
-        for (let month = 0; month < 12; month++) {
-          names.add(format(new Date(2026, month, 15)).toLowerCase());
-        }
-      } catch {
-        // The page names no language, or one that doesn't exist.
-      }
-    }
-    return names;
-  }
-  // Some calendars only place their days side by side.
-  const around = one.closest(TABLES) ?? one.parentElement;
-  const isDay = around !== null && /^\d\d?$/.test(textOf(one)) && isCalendar(around);
-  if (isDay) return { isChoice: true, month: /\d{4}/.test(name) ? '' : monthOf(around) };
-
-  const isArrow =
-    /^[‹›«»<>←→◀▶❮❯]+$/.test(textOf(one)) ||
-    /^(next|prev(ious)?)[ -](month|year)$/i.test(name) ||
-    (TIME.test(name) && !/[\p{L}\d]/u.test(textOf(one)));
-  let part = isArrow ? one.parentElement : null;
-  for (let level = 0; part && level < 4; level++, part = part.parentElement) {
-    const calendar = [...part.querySelectorAll(TABLES)].find(isCalendar);
-    if (!calendar) continue;
-    const isAbove = one.compareDocumentPosition(calendar) === Node.DOCUMENT_POSITION_FOLLOWING;
-    return { isChoice: isAbove, month: '' };
-  }
-  return { isChoice: false, month: '' };
 }

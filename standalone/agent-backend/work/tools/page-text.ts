@@ -133,13 +133,14 @@ class Description {
   }
 
   private addUsable(node: PageNode, ref: string): void {
-    const { use, isInline, value = '', icon } = node;
+    const { use, isInline, value = '', icon, placeholder = '' } = node;
     const before = this.text.trim();
     const own = nameAsDrawn(node);
     const name = [before, this.lines.at(-1)].find((text) => isSame(text, own))?.trim() ?? own;
     const aboutFiles = use === 'upload' ? ` (${this.aboutFiles})` : '';
-    const picture = icon ? ` (${shortLine(icon)})` : '';
-    const line = `[${ref}] ${use} "${name}"${picture}${stateOf(node)}${aboutFiles}`;
+    const more = icon || (says(name, placeholder) ? '' : placeholder);
+    const hint = more && ` (${shortLine(more)})`;
+    const line = `[${ref}] ${use} "${name}"${hint}${stateOf(node)}${aboutFiles}`;
     const inside = this.linesIn(node, true).filter(
       (one) => !says(`${name} ${value}`, one) && !(name && one === SILENT_PICTURE),
     );

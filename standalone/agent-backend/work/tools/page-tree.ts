@@ -25,6 +25,8 @@ export interface PageNode extends Omit<SerializedAXNode, 'children'> {
   isSilentPicture: boolean;
   /** What the page calls the picture on a button without a name. */
   icon?: string;
+  /** What stands in a field while it is empty, such as the form of a date. */
+  placeholder?: string;
   columns: number;
   rows: number;
 }
@@ -184,6 +186,7 @@ function complete(
     }),
     id,
     use,
+    placeholder: use && attributes.placeholder,
     children,
     isInline: use ? display.startsWith('inline') : display === 'inline',
     isStruck,

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isDateOrTime, isToLook, saysThatItActs } from './page-words.ts';
+import { isToLook, saysThatItActs } from './page-words.ts';
 
 test.each([
   ['/mail/delete/7', '', true],
@@ -24,29 +24,6 @@ test.each([
   ['/news/7', '发布会', false],
 ])('a link to %s that is called "%s" says that it acts: %s', (path, name, acts) => {
   expect(saysThatItActs(`https://tea.example${path}`, name)).toBe(acts);
-});
-
-test.each([
-  ['2026-12-24', true],
-  ['24.12.2026', true],
-  ['2026-12-24T17:30', true],
-  ['24 December', true],
-  ['24. Dez. 2026', true],
-  ['2026年12月24日', true],
-  ['24 декабря', true],
-  ['Thu 24 Dec 2026', true],
-  ['24 mar', true],
-  ['17:30', true],
-  ['5:30 PM', true],
-  ['', false],
-  ['Thursday', false],
-  ['4711', false],
-  ['47 11', false],
-  ['4711 2026', false],
-  ['24 tulips', false],
-  ['24.12.2026 hunter2', false],
-])('%s is a date or time and nothing else: %s', (text, isOne) => {
-  expect(isDateOrTime(text)).toBe(isOne);
 });
 
 test('only the whole name of a button tells that it searches', () => {

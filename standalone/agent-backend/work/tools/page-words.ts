@@ -47,8 +47,6 @@ const SAYS_WHAT_TO_DO =
 /** Sites ask for such a key only where something changes. */
 const KEY_TO_CHANGE = /nonce|csrf|xsrf/i;
 
-const LANGUAGES = ['ar', 'de', 'en', 'es', 'fr', 'it', 'ja', 'ko', 'ru', 'zh-Hans', 'zh-Hant'];
-
 export function isToLook(name: string): boolean {
   return LOOKING.has(withoutSymbols(name).replace(/\s+/g, ' ').toLowerCase());
 }
@@ -81,45 +79,5 @@ export function saysThatItActs(address: string, name = ''): boolean {
         COMMANDS_IN_ADDRESS.test(key) ||
         (SAYS_WHAT_TO_DO.test(key) && isCommand(value)),
     )
-  );
-}
-
-/** Whether the text is a single day, month or time, or a day with its time, and nothing else. */
-export function isDateOrTime(text: string): boolean {
-  const date = text.trim().replace(/(?:^|[T\s]+)\d\d?:\d\d(?::00)?(?:\s?[ap]m)?$/i, '');
-  if (!date) return text !== '';
-  const words = date
-    .toLowerCase()
-    .split(/[\s./,年月日년월일-]+/)
-    .filter((word) => word && (isNameOf('month', word) || !isNameOf('weekday', word)));
-  const isNumber = (word: string) => /^(?:\d\d?|(?:19|20)\d\d)$/.test(word);
-  // Two short numbers alone could be a code.
-  const isWhole =
-    words.length === 3 || (words.length === 2 && words.some(({ length }) => length > 2));
-  return isWhole && words.every((word) => isNumber(word) || isNameOf('month', word));
-}
-
-/** Making the formats takes so long that it is done only once. */
-const knownNames = new Map<'month' | 'weekday', Set<string>>();
-
-function isNameOf(part: 'month' | 'weekday', word: string): boolean {
-  const names = knownNames.get(part) ?? new Set(namesOf(part));
-  knownNames.set(part, names);
-  return names.has(word);
-}
-
-/** Returns all of them in all languages. */
-function namesOf(part: 'month' | 'weekday'): string[] {
-  // These are in all months, and on all days of the week.
-  const days = Array.from({ length: 12 }, (_, month) => new Date(2026, month, 15));
-  return LANGUAGES.flatMap((language) =>
-    (['long', 'short'] as const).flatMap((length) => {
-      // Beside a day, some languages use another form.
-      const format = new Intl.DateTimeFormat(language, { [part]: length, day: 'numeric' });
-      const parts = days.flatMap((day) => format.formatToParts(day));
-      return parts
-        .filter(({ type }) => type === part)
-        .map(({ value }) => value.toLowerCase().replace('.', ''));
-    }),
   );
 }

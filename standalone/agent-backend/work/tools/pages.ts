@@ -12,8 +12,9 @@ import {
   approvalToStep,
 } from './page-approvals.ts';
 import { PageClicks } from './page-clicks.ts';
+import { fillInText } from './page-dates.ts';
 import { type Effect, effectOf } from './page-effects.ts';
-import { checkText, choose, fill, kindOf, pressEnter, watchForm } from './page-fields.ts';
+import { checkText, choose, kindOf, pressEnter, watchForm } from './page-fields.ts';
 import { chooseFromOwnList, sendFromOwnList } from './page-lists.ts';
 import { type Found, PageReader } from './page-reader.ts';
 import { moveSlider } from './page-sliders.ts';
@@ -35,7 +36,7 @@ const WATCHED = 'The user sees the browser and can use it.';
 const GOES_ON =
   'What you left open in the last task is still there, as it was filled in: read it before you go on.';
 /** By the kind of field. */
-const FILL_IN = { text: fill, list: chooseFromOwnList, slider: moveSlider };
+const FILL_IN = { text: fillInText, list: chooseFromOwnList, slider: moveSlider };
 
 interface PageUser {
   run: Pick<Run, 'pauses'>;
@@ -205,11 +206,13 @@ export function pageTools(user: PageUser): Record<string, Tool> {
           const kind = await kindOf(element);
           // Whoever allowed a choice hasn't allowed to tell the page something in search of it.
           const mayType = !effect.isChoice;
-          await tabs.unlessAnswering(
-            node.options
-              ? choose(node, text, clicks.withMouse)
-              : FILL_IN[kind](element, text, { mayType }),
-          );
+          let doubt = '';
+          const fillIn = async () => {
+            if (node.options) await choose(node, text, clicks.withMouse);
+            else doubt = (await FILL_IN[kind](element, text, { mayType })) ?? '';
+          };
+          await tabs.unlessAnswering(fillIn());
+          if (doubt) return tabs.note(submit ? `${doubt} Nothing was sent.` : doubt);
           const send = () => (kind === 'list' ? sendFromOwnList(element) : pressEnter(element));
           if (submit) await tabs.unlessAnswering(send());
         });
