@@ -1,5 +1,6 @@
 import type { Page, SerializedAXNode } from 'puppeteer-core';
 import { idOf, type PageElement, readElements } from './page-elements.ts';
+import { iconOf } from './page-icons.ts';
 
 /** Something on a page, as screen readers know it. */
 export interface PageNode extends Omit<SerializedAXNode, 'children'> {
@@ -55,8 +56,6 @@ export const HIDDEN_UPLOAD = 'HiddenUpload';
 const FIELD_IN_LIST = /^(textbox|searchbox)$/;
 const WORD = /[\p{L}\p{N}]/u;
 const HAS_ICON = /^(button|link|tab|menuitem)$/;
-/** Classes that some libraries give to each of their pictures. */
-const OF_ALL_ICONS = /(?<!\S)(css|sc|jss)-\S+|\S+-(root|\w*size\w+|color\w+)(?!\S)/gi;
 const MOST_COLUMNS = 100;
 /** Whatever has more of them is no card, but a part of the page. */
 const MOST_TEXTS_OF_CARD = 8;
@@ -87,21 +86,6 @@ function nameIcons(tree: PageNode, elements: Map<string, PageElement>): void {
     const [own, ...inside] = parts.get(node.id) ?? [];
     if (own) node.icon = iconOf([...inside, own]);
   }
-}
-
-function iconOf(parts: PageElement[]): string {
-  const nameOf = ({ tag, attributes }: PageElement) => {
-    const file = attributes.src ?? attributes.href ?? attributes['xlink:href'] ?? '';
-    const isFile = /^(img|use|image)$/.test(tag) && !file.startsWith('data:');
-    return (
-      attributes.title ||
-      attributes['data-testid'] ||
-      (isFile && file.replace(/[?].*/, '').replace(/^.*[/#]/, ''))
-    );
-  };
-  const classOf = ({ attributes }: PageElement) =>
-    attributes.class?.replace(OF_ALL_ICONS, '').replace(/\s+/g, ' ').trim();
-  return parts.map(nameOf).find(Boolean) || parts.map(classOf).find(Boolean) || '';
 }
 
 /**
