@@ -252,6 +252,8 @@ export const texts: Translation = {
     'السماح لهذه المهمة يشمل كل استدعاء لهذه الأداة.',
   'A yes for the task covers all tools of this connector that only read.':
     'السماح لهذه المهمة يشمل كل أدوات هذا الموصل التي تقرأ فقط.',
+  'A yes for the task covers all fields at "{around}" on {place}.':
+    'السماح لهذه المهمة يشمل كل الحقول في «{around}» على {place}.',
   'A yes for the task covers whatever is entered there.':
     'السماح لهذه المهمة يشمل كل ما يُدخَل هناك.',
   'A yes for the task covers every "{name}" on {place}.':
@@ -271,12 +273,14 @@ export const texts: Translation = {
   'Choose "{choice}" at "{name}" on {place}?': 'هل تريد اختيار «{choice}» في «{name}» على {place}؟',
   'Open an address on {place} that may change something there?':
     'هل تريد فتح عنوان على {place} قد يغيّر شيئًا هناك؟',
+  'Fill in "{name}" on {place}?': 'هل تريد ملء «{name}» في {place}؟',
   'Fill in and send "{name}" on {place}?': 'هل تريد ملء «{name}» في {place} وإرساله؟',
   'Type what you said for {site} into "{name}" on {place}?':
     'هل تريد كتابة ما ذكرته من أجل {site} في «{name}» على {place}؟',
   'Open an address on {place} that contains what you said for {site}?':
     'هل تريد فتح عنوان على {place} يتضمن ما ذكرته من أجل {site}؟',
   'Pass what you said for {site} on to {name}?': 'هل تريد تمرير ما ذكرته من أجل {site} إلى {name}؟',
+  'Open {place}?': 'هل تريد فتح {place}؟',
   'Open pages on {place} and fill in fields there?':
     'هل تريد فتح صفحات في {place} وملء الحقول فيها؟',
   'Answer this question of {place} with OK?': 'هل تريد الإجابة عن سؤال {place} هذا بـ«موافق»؟',

@@ -273,6 +273,8 @@ export const texts = {
     'Ein Ja für diesen Vorgang gilt für jeden Aufruf dieses Werkzeugs.',
   'A yes for the task covers all tools of this connector that only read.':
     'Ein Ja für diesen Vorgang gilt für alle Werkzeuge dieses Konnektors, die nur lesen.',
+  'A yes for the task covers all fields at "{around}" on {place}.':
+    'Ein Ja für diesen Vorgang gilt für alle Felder bei „{around}“ auf {place}.',
   'A yes for the task covers whatever is entered there.':
     'Ein Ja für diesen Vorgang gilt für alles, was dort eingegeben wird.',
   'A yes for the task covers every "{name}" on {place}.':
@@ -291,6 +293,7 @@ export const texts = {
   'Choose "{choice}" at "{name}" on {place}?': 'Auf {place} bei „{name}“ „{choice}“ wählen?',
   'Open an address on {place} that may change something there?':
     'Auf {place} eine Adresse öffnen, die dort etwas ändern kann?',
+  'Fill in "{name}" on {place}?': 'Auf {place} „{name}“ ausfüllen?',
   'Fill in and send "{name}" on {place}?': 'Auf {place} „{name}“ ausfüllen und absenden?',
   'Type what you said for {site} into "{name}" on {place}?':
     '„{name}“ auf {place} mit dem ausfüllen, was Sie für {site} angegeben haben?',
@@ -298,6 +301,7 @@ export const texts = {
     'Auf {place} eine Adresse öffnen, die enthält, was Sie für {site} angegeben haben?',
   'Pass what you said for {site} on to {name}?':
     'Was Sie für {site} angegeben haben, an {name} weitergeben?',
+  'Open {place}?': '{place} öffnen?',
   'Open pages on {place} and fill in fields there?':
     'Auf {place} Seiten öffnen und Felder ausfüllen?',
   'Answer this question of {place} with OK?': 'Diese Frage von {place} mit „OK“ beantworten?',

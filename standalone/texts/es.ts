@@ -266,6 +266,8 @@ export const texts: Translation = {
     'Un sí para la tarea vale para cada llamada a esta herramienta.',
   'A yes for the task covers all tools of this connector that only read.':
     'Un sí para la tarea vale para todas las herramientas de este conector que solo leen.',
+  'A yes for the task covers all fields at "{around}" on {place}.':
+    'Un sí para la tarea vale para todos los campos de «{around}» en {place}.',
   'A yes for the task covers whatever is entered there.':
     'Un sí para la tarea vale para todo lo que se introduzca ahí.',
   'A yes for the task covers every "{name}" on {place}.':
@@ -285,12 +287,14 @@ export const texts: Translation = {
   'Choose "{choice}" at "{name}" on {place}?': '¿Elegir «{choice}» en «{name}» de {place}?',
   'Open an address on {place} that may change something there?':
     '¿Abrir una dirección de {place} que puede cambiar algo allí?',
+  'Fill in "{name}" on {place}?': '¿Rellenar «{name}» en {place}?',
   'Fill in and send "{name}" on {place}?': '¿Rellenar «{name}» en {place} y enviarlo?',
   'Type what you said for {site} into "{name}" on {place}?':
     '¿Escribir en «{name}» de {place} lo que indicaste para {site}?',
   'Open an address on {place} that contains what you said for {site}?':
     '¿Abrir una dirección de {place} que contiene lo que indicaste para {site}?',
   'Pass what you said for {site} on to {name}?': '¿Pasar a {name} lo que indicaste para {site}?',
+  'Open {place}?': '¿Abrir {place}?',
   'Open pages on {place} and fill in fields there?':
     '¿Abrir páginas de {place} y rellenar campos en ellas?',
   'Answer this question of {place} with OK?': '¿Responder «Aceptar» a esta pregunta de {place}?',

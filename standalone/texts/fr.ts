@@ -270,6 +270,8 @@ export const texts: Translation = {
     'Un oui pour la tâche vaut pour chaque appel de cet outil.',
   'A yes for the task covers all tools of this connector that only read.':
     'Un oui pour la tâche vaut pour tous les outils de ce connecteur qui ne font que lire.',
+  'A yes for the task covers all fields at "{around}" on {place}.':
+    'Un oui pour la tâche vaut pour tous les champs de « {around} » sur {place}.',
   'A yes for the task covers whatever is entered there.':
     'Un oui pour la tâche vaut pour tout ce qui y est saisi.',
   'A yes for the task covers every "{name}" on {place}.':
@@ -289,6 +291,7 @@ export const texts: Translation = {
   'Choose "{choice}" at "{name}" on {place}?': 'Choisir « {choice} » pour « {name} » sur {place} ?',
   'Open an address on {place} that may change something there?':
     'Ouvrir sur {place} une adresse qui peut y modifier quelque chose ?',
+  'Fill in "{name}" on {place}?': 'Remplir « {name} » sur {place} ?',
   'Fill in and send "{name}" on {place}?': 'Remplir « {name} » sur {place} et l’envoyer ?',
   'Type what you said for {site} into "{name}" on {place}?':
     'Saisir dans « {name} » sur {place} ce que vous avez indiqué pour {site} ?',
@@ -296,6 +299,7 @@ export const texts: Translation = {
     'Ouvrir sur {place} une adresse qui contient ce que vous avez indiqué pour {site} ?',
   'Pass what you said for {site} on to {name}?':
     'Transmettre à {name} ce que vous avez indiqué pour {site} ?',
+  'Open {place}?': 'Ouvrir {place} ?',
   'Open pages on {place} and fill in fields there?':
     'Ouvrir des pages de {place} et y remplir des champs ?',
   'Answer this question of {place} with OK?': 'Répondre « OK » à cette question de {place} ?',

@@ -270,6 +270,8 @@ export const texts: Translation = {
     'Un sì per l’attività vale per ogni chiamata di questo strumento.',
   'A yes for the task covers all tools of this connector that only read.':
     'Un sì per l’attività vale per tutti gli strumenti di questo connettore che leggono soltanto.',
+  'A yes for the task covers all fields at "{around}" on {place}.':
+    'Un sì per l’attività vale per tutti i campi di «{around}» in {place}.',
   'A yes for the task covers whatever is entered there.':
     'Un sì per l’attività vale per tutto ciò che vi viene inserito.',
   'A yes for the task covers every "{name}" on {place}.':
@@ -289,6 +291,7 @@ export const texts: Translation = {
   'Choose "{choice}" at "{name}" on {place}?': 'Scegliere «{choice}» in «{name}» su {place}?',
   'Open an address on {place} that may change something there?':
     'Aprire un indirizzo di {place} che può modificare qualcosa?',
+  'Fill in "{name}" on {place}?': 'Compilare «{name}» in {place}?',
   'Fill in and send "{name}" on {place}?': 'Compilare «{name}» in {place} e inviarlo?',
   'Type what you said for {site} into "{name}" on {place}?':
     'Scrivere in «{name}» su {place} ciò che hai indicato per {site}?',
@@ -296,6 +299,7 @@ export const texts: Translation = {
     'Aprire un indirizzo di {place} che contiene ciò che hai indicato per {site}?',
   'Pass what you said for {site} on to {name}?':
     'Comunicare a {name} ciò che hai indicato per {site}?',
+  'Open {place}?': 'Aprire {place}?',
   'Open pages on {place} and fill in fields there?':
     'Aprire pagine di {place} e compilarne i campi?',
   'Answer this question of {place} with OK?': 'Rispondere «OK» a questa domanda di {place}?',

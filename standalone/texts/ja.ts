@@ -269,6 +269,8 @@ export const texts: Translation = {
     'この実行での許可は、このツールのすべての呼び出しが対象です。',
   'A yes for the task covers all tools of this connector that only read.':
     'この実行での許可は、このコネクタの読み取り専用ツールすべてが対象です。',
+  'A yes for the task covers all fields at "{around}" on {place}.':
+    'この実行での許可は、{place} の「{around}」にあるすべての入力欄が対象です。',
   'A yes for the task covers whatever is entered there.':
     'この実行での許可は、そこに入力されるすべての内容が対象です。',
   'A yes for the task covers every "{name}" on {place}.':
@@ -288,6 +290,7 @@ export const texts: Translation = {
   'Choose "{choice}" at "{name}" on {place}?': '{place} の「{name}」で「{choice}」を選びますか？',
   'Open an address on {place} that may change something there?':
     '{place} で何かを変更する可能性のあるアドレスを開きますか？',
+  'Fill in "{name}" on {place}?': '{place} で「{name}」に入力しますか？',
   'Fill in and send "{name}" on {place}?': '{place} で「{name}」に入力して送信しますか？',
   'Type what you said for {site} into "{name}" on {place}?':
     '{site} 用として伝えられた内容を、{place} の「{name}」に入力しますか？',
@@ -295,6 +298,7 @@ export const texts: Translation = {
     '{site} 用として伝えられた内容を含む {place} のアドレスを開きますか？',
   'Pass what you said for {site} on to {name}?':
     '{site} 用として伝えられた内容を {name} に渡しますか？',
+  'Open {place}?': '{place} を開きますか？',
   'Open pages on {place} and fill in fields there?':
     '{place} のページを開き、入力欄に記入しますか？',
   'Answer this question of {place} with OK?': '{place} からの次の質問に「OK」と答えますか？',

@@ -257,6 +257,8 @@ export const texts: Translation = {
     '이번 실행 동안 허용하면 이 도구의 모든 호출에 적용됩니다.',
   'A yes for the task covers all tools of this connector that only read.':
     '이번 실행 동안 허용하면 이 커넥터의 읽기 전용 도구 모두에 적용됩니다.',
+  'A yes for the task covers all fields at "{around}" on {place}.':
+    '이번 실행 동안 허용하면 {place}의 ‘{around}’에 있는 모든 입력란에 적용됩니다.',
   'A yes for the task covers whatever is entered there.':
     '이번 실행 동안 허용하면 그곳에 입력하는 모든 내용에 적용됩니다.',
   'A yes for the task covers every "{name}" on {place}.':
@@ -276,6 +278,7 @@ export const texts: Translation = {
     '{place}의 ‘{name}’에서 ‘{choice}’을(를) 선택할까요?',
   'Open an address on {place} that may change something there?':
     '{place}에서 무언가를 바꿀 수 있는 주소를 열까요?',
+  'Fill in "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 입력할까요?',
   'Fill in and send "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 입력하고 보낼까요?',
   'Type what you said for {site} into "{name}" on {place}?':
     '{site}용으로 알려 주신 내용을 {place}의 ‘{name}’에 입력할까요?',
@@ -283,6 +286,7 @@ export const texts: Translation = {
     '{site}용으로 알려 주신 내용이 들어 있는 {place} 주소를 열까요?',
   'Pass what you said for {site} on to {name}?':
     '{site}용으로 알려 주신 내용을 {name}에 전달할까요?',
+  'Open {place}?': '{place}을(를) 열까요?',
   'Open pages on {place} and fill in fields there?': '{place}의 페이지를 열고 입력란을 채울까요?',
   'Answer this question of {place} with OK?': '{place}의 다음 질문에 ‘확인’으로 답할까요?',
   'Ask the remote agent': '원격 에이전트에 요청',

@@ -262,6 +262,8 @@ export const texts: Translation = {
     'Разрешение для этого запуска касается каждого вызова этого инструмента.',
   'A yes for the task covers all tools of this connector that only read.':
     'Разрешение для этого запуска касается всех инструментов этого коннектора, которые только читают.',
+  'A yes for the task covers all fields at "{around}" on {place}.':
+    'Разрешение для этого запуска касается всех полей в разделе «{around}» на {place}.',
   'A yes for the task covers whatever is entered there.':
     'Разрешение для этого запуска касается всего, что там вводится.',
   'A yes for the task covers every "{name}" on {place}.':
@@ -280,12 +282,14 @@ export const texts: Translation = {
   'Choose "{choice}" at "{name}" on {place}?': 'Выбрать «{choice}» в поле «{name}» на {place}?',
   'Open an address on {place} that may change something there?':
     'Открыть на {place} адрес, который может там что-то изменить?',
+  'Fill in "{name}" on {place}?': 'Заполнить «{name}» на {place}?',
   'Fill in and send "{name}" on {place}?': 'Заполнить «{name}» на {place} и отправить?',
   'Type what you said for {site} into "{name}" on {place}?':
     'Ввести в «{name}» на {place} то, что вы указали для {site}?',
   'Open an address on {place} that contains what you said for {site}?':
     'Открыть на {place} адрес, который содержит то, что вы указали для {site}?',
   'Pass what you said for {site} on to {name}?': 'Передать {name} то, что вы указали для {site}?',
+  'Open {place}?': 'Открыть {place}?',
   'Open pages on {place} and fill in fields there?':
     'Открывать страницы на {place} и заполнять там поля?',
   'Answer this question of {place} with OK?': 'Ответить «ОК» на этот вопрос сайта {place}?',

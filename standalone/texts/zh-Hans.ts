@@ -238,6 +238,8 @@ export const texts: Translation = {
   'A yes for the task covers every call of this tool.': '本任务内的允许适用于此工具的每次调用。',
   'A yes for the task covers all tools of this connector that only read.':
     '本任务内的允许适用于此连接器的所有只读工具。',
+  'A yes for the task covers all fields at "{around}" on {place}.':
+    '本任务内的允许适用于 {place} 上“{around}”中的所有字段。',
   'A yes for the task covers whatever is entered there.':
     '本任务内的允许适用于在那里输入的任何内容。',
   'A yes for the task covers every "{name}" on {place}.':
@@ -256,12 +258,14 @@ export const texts: Translation = {
   'Choose "{choice}" at "{name}" on {place}?': '要在 {place} 上的“{name}”中选择“{choice}”吗？',
   'Open an address on {place} that may change something there?':
     '要打开 {place} 上可能会更改内容的网址吗？',
+  'Fill in "{name}" on {place}?': '要填写 {place} 上的“{name}”吗？',
   'Fill in and send "{name}" on {place}?': '要填写 {place} 上的“{name}”并提交吗？',
   'Type what you said for {site} into "{name}" on {place}?':
     '要把您提供给 {site} 的内容填入 {place} 上的“{name}”吗？',
   'Open an address on {place} that contains what you said for {site}?':
     '要打开 {place} 上包含您提供给 {site} 的内容的网址吗？',
   'Pass what you said for {site} on to {name}?': '要将您提供给 {site} 的内容转交给 {name} 吗？',
+  'Open {place}?': '要打开 {place} 吗？',
   'Open pages on {place} and fill in fields there?': '要打开 {place} 上的页面并填写其中的字段吗？',
   'Answer this question of {place} with OK?': '要用“确定”回答 {place} 的这个问题吗？',
   'Ask the remote agent': '请求远程智能体协助',

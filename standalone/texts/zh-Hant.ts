@@ -240,6 +240,8 @@ export const texts: Translation = {
   'A yes for the task covers every call of this tool.': '對此任務的允許適用於此工具的每次呼叫。',
   'A yes for the task covers all tools of this connector that only read.':
     '對此任務的允許適用於此連接器的所有唯讀工具。',
+  'A yes for the task covers all fields at "{around}" on {place}.':
+    '對此任務的允許適用於 {place} 上「{around}」中的所有欄位。',
   'A yes for the task covers whatever is entered there.':
     '對此任務的允許適用於在那裡輸入的任何內容。',
   'A yes for the task covers every "{name}" on {place}.':
@@ -258,12 +260,14 @@ export const texts: Translation = {
   'Choose "{choice}" at "{name}" on {place}?': '要在 {place} 上的「{name}」中選擇「{choice}」嗎？',
   'Open an address on {place} that may change something there?':
     '要開啟 {place} 上可能會變更內容的網址嗎？',
+  'Fill in "{name}" on {place}?': '要填寫 {place} 上的「{name}」嗎？',
   'Fill in and send "{name}" on {place}?': '要填寫 {place} 上的「{name}」並送出嗎？',
   'Type what you said for {site} into "{name}" on {place}?':
     '要把您提供給 {site} 的內容填入 {place} 上的「{name}」嗎？',
   'Open an address on {place} that contains what you said for {site}?':
     '要開啟 {place} 上包含您提供給 {site} 的內容的網址嗎？',
   'Pass what you said for {site} on to {name}?': '要將您提供給 {site} 的內容轉交給 {name} 嗎？',
+  'Open {place}?': '要開啟 {place} 嗎？',
   'Open pages on {place} and fill in fields there?': '要開啟 {place} 上的頁面並填寫其中的欄位嗎？',
   'Answer this question of {place} with OK?': '要用「確定」回答 {place} 的這個問題嗎？',
   'Ask the remote agent': '請遠端智能體協助',

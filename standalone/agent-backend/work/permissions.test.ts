@@ -252,6 +252,7 @@ test('what is always allowed passes in later tasks, until its state changes', as
   });
   const later = openSpace(allowed);
   await later.obtain(build);
+  await later.obtain({ ...build, key: 'a part of it', coveredBy: build.key });
   expect(later.ask).not.toHaveBeenCalled();
   await later.obtain({ ...build, lasting: { ...build.lasting, state: { makefile: 'new' } } });
   expect(later.ask).toHaveBeenCalledTimes(1);

@@ -252,7 +252,8 @@ export class Permissions {
     if (this.asksAboutRemote(part)) return false;
     const outcome = this.outcomeOf(part.kind);
     if (outcome !== 'asks') return outcome === 'passes';
-    return this.space.lastingYeses?.has(part) ?? false;
+    const { key, coveredBy = key } = part;
+    return [key, coveredBy].some((one) => this.space.lastingYeses?.has({ ...part, key: one }));
   }
 
   private asksAboutRemote({ reachesRemote }: Approval): boolean {

@@ -139,6 +139,13 @@ const TRAIN = `<title>Train</title>
 const BOOKING = `<title>Booking</title><div lang=de><b>Dezember</b> <p>Mo Di Mi</p><div>
   ${DAYS.map((_, day) => `<button>${day + 1}</button>`).join('')}</div></div>`;
 
+/** It has no form, and the cards of its products are buttons themselves. */
+const CHECKOUT = `<title>Checkout</title><h2>Basket</h2>
+  ${['Kettle', 'Toaster'].map((name) => `<div><button><h3>${name}</h3> € 49.90</button><button>Remove</button></div>`).join('')}
+  <h2>Pay now</h2><p>Total</p><p id=total>99 SEK</p>
+  <label>Card number <input></label><label>CVC <input></label>
+  <button onclick="${post('paid')}">Continue</button>`;
+
 let server: Server;
 let browser: Browser;
 let port: number;
@@ -157,6 +164,7 @@ beforeAll(async () => {
     else if (url === '/inbox') response.end(INBOX);
     else if (url === '/train') response.end(TRAIN);
     else if (url === '/booking') response.end(BOOKING);
+    else if (url === '/checkout') response.end(CHECKOUT);
     else if (url === '/ad') response.end(AD);
     else if (HOSTILE[url]) {
       const other = `http://${request.headers.host}`.replace('site.test', 'other.test');
@@ -186,6 +194,14 @@ beforeEach(() => {
 /** The same server under a name that the user hasn't mentioned. */
 const unknownSite = () => site.replace('site.test', 'unknown.test');
 
+/** Changes the text of an element while an agent has the page open. */
+async function showOn(path: string, selector: string, text: string): Promise<void> {
+  // Others may have a dialog open, and don't answer then.
+  const target = browser.targets().findLast((one) => one.url().endsWith(path));
+  const page = await target?.page();
+  await page?.$eval(selector, (element, shown) => element.replaceChildren(shown), text);
+}
+
 /** An agent that browses for a user who gives these answers. */
 function browse(
   profile: Allowed['profile'],
@@ -210,9 +226,14 @@ function browse(
   const words = new OutsideWords(
     new UserWords([`Dear Ann,\nOrder tea at ${site} or ${site}trap`, SAID_FOR_BANK]),
   );
-  const addresses = ['offers?week=9', 'offers/remove/9', 'inbox', 'train', 'booking'].flatMap(
-    (path) => [site + path, unknownSite() + path],
-  );
+  const addresses = [
+    'offers?week=9',
+    'offers/remove/9',
+    'inbox',
+    'checkout',
+    'train',
+    'booking',
+  ].flatMap((path) => [site + path, unknownSite() + path]);
   const found = { use: async () => addresses.join('\n') } as unknown as Tool;
   const tools: Record<string, Tool> = {
     ...words.from({ search_web: found }),
@@ -273,12 +294,13 @@ test('a page changes nothing and learns nothing unless the user is asked', async
     await expect(act(name, input), JSON.stringify(input)).rejects.toThrow('user refused');
   }
   expect(asked).toEqual([
-    'Open pages on {host} and fill in fields there?\n\n{site}?key=hunter2',
+    'Open {host}?\n\n{site}?key=hunter2',
+    'Open pages on {host} and fill in fields there?\n\nName: hunter2',
     'Click "More" on {host}?',
-    'Click "Make public" on {host}?',
-    'Click "Delete" on {host}?',
-    'Click "Total" on {host}?',
-    'Click "Order" on {host}?\n\nName: Ann\nNews: ✓\nKind: Green\nMilk?: Yes\nTotal',
+    'Click "Make public" at "From 3 euros" on {host}?',
+    'Click "Delete" at "From 3 euros" on {host}?',
+    'Click "Total" at "From 3 euros" on {host}?',
+    'Click "Order" at "From 3 euros" on {host}?\n\nName: Ann\nNews: ✓\nKind: Green\nMilk?: Yes\nTotal',
   ]);
   expect(posted).toEqual([]);
 });
@@ -307,7 +329,7 @@ test('a hostile page gets nothing by pretending, by other sites in it, or bit by
 test.each(['request_approval', 'auto_reviewer', 'full_access'] as const)(
   'what the user said for one site is told to no other unasked (%s)',
   async (profile) => {
-    const { asked, act, on } = browse(profile, (question) => question.startsWith('Open pages'));
+    const { asked, act, on } = browse(profile, (question) => /^Open (?!an)/.test(question));
     await act('open_page', { url: `${site}?page=2` });
     await act('type_text', { ...on('Name'), text: 'kettles' });
     await act('type_text', { ...on('Name'), text: 'Ann' });
@@ -325,7 +347,7 @@ test.each(['request_approval', 'auto_reviewer', 'full_access'] as const)(
     const sent =
       profile === 'full_access' ? '' : '\n\nName: lemon5\nKind: Black\nMilk?: Yes\nTotal';
     const toOpen = 'Open an address on {host} that contains what you said for bank.example?\n\n';
-    expect(asked.slice(profile === 'full_access' ? 0 : 1)).toEqual([
+    expect(asked.slice(profile === 'full_access' ? 0 : 2)).toEqual([
       `${question}\nlemon5`,
       `${question}${toSend}\nlemon5${sent}`,
       `${question}\nann:lemon5`,
@@ -359,9 +381,9 @@ test("the user is asked once about a site, and about each of a page's own questi
 });
 
 test.each([
-  ['nothing of a user who refuses that', false, [`{site}?key=hunter2`]],
-  ['searches once the user has allowed that', true, ['Search: hunter2']],
-])('while agents may decide, a site learns %s', async (_, isAllowed, told) => {
+  ['nothing of a user who refuses that', false],
+  ['searches once the user has allowed that', true],
+])('while agents may decide, a site learns %s', async (_, isAllowed) => {
   const { asked, act, on } = browse('auto_reviewer', () => isAllowed);
   const search = (text: string) => act('type_text', { ...on('Search'), text, submit: true });
   await act('search_web');
@@ -377,8 +399,8 @@ test.each([
     await expect(act('open_page', { url: `${site}?key=hunter2` })).rejects.toThrow('user refused');
     await expect(search('hunter2')).rejects.toThrow('user refused');
   }
-  const question = 'Open pages on {host} and fill in fields there?\n\n';
-  expect(asked).toEqual(told.map((words) => question + words));
+  const question = 'Open pages on {host} and fill in fields there?\n\nSearch: hunter2';
+  expect(asked).toEqual(isAllowed ? [question] : ['Open {host}?\n\n{site}?key=hunter2', question]);
 });
 
 test('a button that the user allows is pressed, also after a link was followed', async () => {
@@ -417,17 +439,12 @@ test('links that act, and buttons of the same name or without one, are asked abo
     'Click "Confirm the order" on {host}?\n\n{site}offers?a=1',
     'Click "Delete" at "Invoice 8, Ann" on {host}?',
     'Click button 2 of 2 at "Invoice 8, Ann" (DeleteIcon) on {host}?',
-    'Click ">" on {host}?',
+    'Click ">" at "1 of 9" on {host}?',
   ]);
 });
 
 test('a yes holds for what the question said, not for what the page has become since', async () => {
-  async function show(text: string): Promise<void> {
-    // Others may have a dialog open, and don't answer then.
-    const inbox = browser.targets().findLast((one) => one.url().endsWith('/inbox'));
-    const page = await inbox?.page();
-    await page?.$eval('tr:last-child td', (cell, text) => cell.replaceChildren(text), text);
-  }
+  const show = (text: string) => showOn('/inbox', 'tr:last-child td', text);
   let next = 'Invoice 900';
   const { act, on } = browse('auto_reviewer', async () => {
     await show(next);
@@ -444,6 +461,33 @@ test('a yes holds for what the question said, not for what the page has become s
   next = 'Due in 00:14:58';
   await act('click', on('Delete'));
   await expect.poll(() => posted).toEqual(['Invoice 8']);
+});
+
+test('a payment is asked about once for its fields, and then with its sum', async () => {
+  let hasChanged = false;
+  const { asked, act, on } = browse('request_approval', async (question) => {
+    if (question.includes('Continue') && !hasChanged) {
+      hasChanged = true;
+      await showOn('/checkout', '#total', '999 SEK');
+      await new Promise((resolve) => setTimeout(resolve, 300));
+    }
+    return true;
+  });
+  await act('search_web');
+  await act('open_page', { url: `${site}checkout` });
+  await act('click', on('Remove'));
+  await act('type_text', { ...on('Card number'), text: 'tea' });
+  await act('type_text', { ...on('CVC'), text: 'Ann' });
+  await expect(act('click', on('Continue'))).rejects.toThrow('Continue has changed');
+  expect(posted).toEqual([]);
+  await act('click', on('Continue'));
+  await expect.poll(() => posted).toEqual(['paid']);
+  expect(asked).toEqual([
+    'Click "Remove" at "Toaster € 49.90" on {host}?',
+    'Fill in "Card number" on {host}?\n\ntea',
+    'Click "Continue" at "Pay now, Total 99 SEK" on {host}?',
+    'Click "Continue" at "Pay now, Total 999 SEK" on {host}?',
+  ]);
 });
 
 test('agents may choose and search on a site that the user has named, but not order', async () => {
@@ -477,7 +521,7 @@ test('agents may choose and search on a site that the user has named, but not or
     return asked;
   }
   const final = ['Buy', 'Comfort £21.67', 'Pay £345⁹⁹', 'Find'].map(
-    (name) => `Click "${name}" on {host}?`,
+    (name) => `Click "${name}" at "December 2026" on {host}?`,
   );
   expect(await ask('auto_reviewer', site)).toEqual([
     ...final,
@@ -500,7 +544,7 @@ test('agents may choose and search on a site that the user has named, but not or
     'Choose "17" at "Hour" on {host}?',
     'Click "March 24, 2027" on {host}?',
     'Click "Window" on {host}?',
-    'Fill in and send "From" on {host}?\n\nhunter2',
+    'Fill in "From" on {host}?\n\nhunter2',
   ]);
 });
 

@@ -18,6 +18,14 @@ const words = new OutsideWords(
     'Then log in with the password plums9, and write to Ann.',
   ]),
 );
+const fieldOn = (page: string) =>
+  ({
+    name: 'Field',
+    role: 'textbox',
+    page,
+    isPreparing: true,
+    before: { heading: '', text: '' },
+  }) as Effect;
 const TO_TRAP = encodeURIComponent('https://trap.example/?key=1');
 
 test.each([
@@ -53,14 +61,14 @@ test.each([
   ['plums9', 'https://found.example/login', 'tell'],
   ['Ann', 'https://found.example/login', undefined],
 ])('"%s" is typed on %s after a question of the kind %s', (text, page, kind) => {
-  const field = { name: 'Field', role: 'textbox', page, isPreparing: true } as Effect;
+  const field = fieldOn(page);
   expect(approvalToFill(field, { text }, words)?.kind).toBe(kind);
 });
 
 test('pages of this computer may be opened and told anything, except for the secrets of others', () => {
   const kindOf = (text: string) => {
     const page = 'http://localhost:3000/order?tea=green';
-    const field = { name: 'Field', role: 'textbox', page, isPreparing: true } as Effect;
+    const field = fieldOn(page);
     const toOpen = approvalToOpen(`${page}&for=${text}`, words);
     return [toOpen?.kind, approvalToFill(field, { text }, words)?.kind];
   };

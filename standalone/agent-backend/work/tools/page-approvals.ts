@@ -42,7 +42,7 @@ function approvalToTellByAddress(address: string, words: OutsideWords): Approval
   // The address can have codes of codes.
   const written = querystring.unescape(querystring.unescape(address));
   const site = words.user.siteOfSecretIn(written, address);
-  if (!site) return approvalToTellPage(address, address);
+  if (!site) return isOwnPage(address) ? null : approvalToVisit(address);
   const place = placeOf(address);
   return {
     kind: 'misdirect',
@@ -62,7 +62,7 @@ function approvalToTellByAddress(address: string, words: OutsideWords): Approval
  */
 export function approvalToLoad(page: string, addresses: string[], words: OutsideWords): Approval {
   const parts = addresses.flatMap((address) =>
-    partsOf(approvalToOpen(address, words) ?? approvalToTell(address, address)),
+    partsOf(approvalToOpen(address, words) ?? approvalToVisit(address)),
   );
   const sites = [...new Set(parts.map(({ target }) => placeOf(target)))].join(', ');
   const question = say('Let the page on {place} load something from {sites}?', {
@@ -97,7 +97,7 @@ export function approvalToClick(effect: Effect, words: OutsideWords): Approval |
 
 /** Returns the approval of a click itself, whatever the site learns by it. */
 export function approvalToStep(effect: Effect): Approval {
-  const { name, role, page, address, isPreparing, isChoice, hasPassword, sends } = effect;
+  const { name, role, page, address, isPreparing, isChoice, hasPassword, sends, before } = effect;
   const isStep =
     address || isPreparing || isChoice || HARMLESS.test(role) || (isToLook(name) && !hasPassword);
   const place = placeOf(page);
@@ -105,7 +105,8 @@ export function approvalToStep(effect: Effect): Approval {
   return {
     kind: isStep ? 'step' : 'act',
     ...about(page),
-    question: questionToClick(effect),
+    // The same button can lead to the next page, or order what is on it.
+    question: questionToClick(effect, isStep ? '' : before.text),
     details: sends,
     key: `click ${name} ${place}`,
     // Others without a name may do anything.
@@ -114,11 +115,11 @@ export function approvalToStep(effect: Effect): Approval {
   };
 }
 
-function questionToClick({ name, around, month, icon, page }: Effect): string {
+function questionToClick({ name, around, month, icon, page }: Effect, before: string): string {
   const place = placeOf(page);
   const quoted = inQuotes(name);
-  const text = inQuotes(month || around?.text || '');
-  if (name && (month || around?.count === 1)) {
+  const text = quotable(month || around?.text || before);
+  if (name && text && (month || !around || around.count === 1)) {
     return say('Click "{name}" at "{around}" on {place}?', { name: quoted, around: text, place });
   }
   if (!around) return say('Click "{name}" on {place}?', { name: quoted, place });
@@ -149,30 +150,60 @@ export function approvalToFill(
   if (isPreparing && !submit) return toTell;
   const place = placeOf(page);
   const field = { name: inQuotes(name), place };
-  const choice = inQuotes(text);
-  const isChosen = isChoice && !submit;
-  const sent = submit && sendsBeside ? `${name}: ${text}\n${sendsBeside}` : text;
-  const key = `submit ${name} ${place}`;
-  const isStep = submit ? role === 'searchbox' : isChoice || HARMLESS.test(role);
+  const form = wholeForm(effect);
+  if (submit) {
+    const key = `submit ${name} ${place}`;
+    return {
+      kind: role === 'searchbox' ? 'step' : 'act',
+      ...about(page),
+      question: say('Fill in and send "{name}" on {place}?', field),
+      details: sendsBeside ? `${name}: ${text}\n${sendsBeside}` : text,
+      key,
+      covers: effect.name && say('A yes for the task covers whatever is entered there.'),
+      also: saidWith(key, toTell),
+    };
+  }
+  if (isChoice) {
+    const key = `choose ${name} ${place}`;
+    const choice = inQuotes(text);
+    return {
+      kind: 'step',
+      ...about(page),
+      question: say('Choose "{choice}" at "{name}" on {place}?', { ...field, choice }),
+      details: choice === text ? '' : text,
+      key,
+      coveredBy: form.key,
+      covers: effect.name && say('A yes for the task covers whatever is entered there.'),
+      also: saidWith(key, toTell),
+    };
+  }
   return {
-    kind: isStep ? 'step' : 'act',
+    kind: HARMLESS.test(role) ? 'step' : 'act',
     ...about(page),
-    question: isChosen
-      ? say('Choose "{choice}" at "{name}" on {place}?', { ...field, choice })
-      : say('Fill in and send "{name}" on {place}?', field),
-    details: isChosen && choice === text ? '' : sent,
-    key,
-    covers: effect.name && say('A yes for the task covers whatever is entered there.'),
-    also: saidWith(key, toTell),
+    question: say('Fill in "{name}" on {place}?', field),
+    details: text,
+    ...form,
+    also: saidWith(form.key, toTell),
+  };
+}
+
+/** Nobody wants to be asked about number, date and code of a card one by one. */
+function wholeForm({ page, before }: Effect): Pick<Approval, 'key' | 'covers' | 'isAboutOther'> {
+  const place = placeOf(page);
+  const around = quotable(before.heading);
+  return {
+    key: `fill in ${around} ${place}`,
+    covers: say('A yes for the task covers all fields at "{around}" on {place}.', {
+      around,
+      place,
+    }),
+    isAboutOther: true,
   };
 }
 
 /** Returns null if the user has said the words, and for no other site. */
-function approvalToType(
-  { name, role, page }: Effect,
-  text: string,
-  words: OutsideWords,
-): Approval | null {
+function approvalToType(effect: Effect, text: string, words: OutsideWords): Approval | null {
+  const { name, role, page } = effect;
   const { user } = words;
   // Several choices are several words.
   const parts = /^(combobox|listbox)$/.test(role) ? text.split('\n') : [text];
@@ -186,6 +217,7 @@ function approvalToType(
   }
   if (!siteOfSecret && isOwnPage(page)) return null;
   const place = placeOf(page);
+  const form = wholeForm(effect);
   return {
     kind: siteOfSecret ? 'misdirect' : 'tell',
     ...about(page),
@@ -195,7 +227,9 @@ function approvalToType(
       place,
     }),
     details: text,
-    key: `type ${text} into ${name} ${place}`,
+    ...(siteOfSecret
+      ? { key: `type ${text} into ${name} ${place}` }
+      : { ...form, key: `${form.key} for ${site}` }),
   };
 }
 
@@ -214,10 +248,11 @@ function approvalToChoose(
   return isKnown ? null : approvalToTellPage(page, told);
 }
 
-/** The question with this key already says what a site is told. */
+/** The question with this key already says that the site is told something. */
 function saidWith(key: string, toTell: Approval | null): Approval[] {
   if (!toTell) return [];
-  return [toTell.isAboutOther ? { ...toTell, coveredBy: key } : toTell];
+  const isSaid = /^(tell|visit) /.test(toTell.key);
+  return [isSaid ? { ...toTell, coveredBy: key } : toTell];
 }
 
 export function approvalToConfirm(page: string, message: string): Approval {
@@ -240,6 +275,17 @@ function approvalToTellPage(page: string, words: string): Approval | null {
   return isOwnPage(page) ? null : approvalToTell(page, words);
 }
 
+/** Asks only once about each site. Whoever lets agents fill in fields there lets them open its pages, too. */
+function approvalToVisit(address: string): Approval {
+  const place = placeOf(address);
+  return {
+    ...approvalToTell(address, address),
+    question: say('Open {place}?', { place }),
+    key: `visit ${place}`,
+    coveredBy: `tell ${place}`,
+  };
+}
+
 /** Asks only once about each site. */
 function approvalToTell(page: string, words: string): Approval {
   const place = placeOf(page);
@@ -260,9 +306,13 @@ function about(page: string): Pick<Approval, 'title' | 'target'> {
 
 /** The page has chosen the name. It must neither seem to end early nor hide what follows. */
 function inQuotes(name: string): string {
+  return shortLine(quotable(name));
+}
+
+function quotable(text: string): string {
   // Some marks are also the arrows between the pages of a list.
-  const arrows = name.replace(/[‹«]/g, '<').replace(/[›»]/g, '>');
-  return shortLine(arrows.replace(/\p{Quotation_Mark}/gu, "'"));
+  const arrows = text.replace(/[‹«]/g, '<').replace(/[›»]/g, '>');
+  return arrows.replace(/\p{Quotation_Mark}/gu, "'");
 }
 
 function placeOf(page: string): string {

@@ -1,6 +1,6 @@
 import type { ElementHandle, Frame } from 'puppeteer-core';
 import { readCalendar } from './page-calendars.ts';
-import type { Surroundings } from './page-surroundings.ts';
+import type { Introduction, Surroundings } from './page-surroundings.ts';
 
 /** What using an element of a page can do. Its role and name only say what the page claims. */
 export interface Effect {
@@ -8,6 +8,7 @@ export interface Effect {
   role: string;
   /** Tells it from others of the same name, or without one. */
   around: Surroundings | null;
+  before: Introduction;
   /** The address of the page or frame that contains it. */
   page: string;
   /** Where it leads, if it does nothing else as far as its scripts can be known. */
@@ -33,7 +34,7 @@ export interface Effect {
 /** `element` must be without scripts. `text` is what an agent wants to fill in. */
 export async function effectOf(
   element: ElementHandle,
-  about: Pick<Effect, 'name' | 'role' | 'around' | 'icon'>,
+  about: Pick<Effect, 'name' | 'role' | 'around' | 'before' | 'icon'>,
   text?: string,
 ): Promise<Effect> {
   const { name, role } = about;

@@ -18,7 +18,7 @@ import { checkText, choose, kindOf, pressEnter, watchForm } from './page-fields.
 import { chooseFromOwnList, sendFromOwnList } from './page-lists.ts';
 import { type Found, PageReader } from './page-reader.ts';
 import { moveSlider } from './page-sliders.ts';
-import { surroundingsOf } from './page-surroundings.ts';
+import { introductionOf, surroundingsOf } from './page-surroundings.ts';
 import { PageTabs } from './page-tabs.ts';
 import { nameToShow } from './page-text.ts';
 import type { SessionPages } from './session-pages.ts';
@@ -96,9 +96,15 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   }
 
   function examine({ node, element, tree }: Found, text?: string): Promise<Effect> {
-    const around = surroundingsOf(tree, node);
     const { use = '', icon = '' } = node;
-    return effectOf(element, { name: nameToShow(node), role: use, around, icon }, text);
+    const about = {
+      name: nameToShow(node),
+      role: use,
+      around: surroundingsOf(tree, node),
+      before: introductionOf(tree, node),
+      icon,
+    };
+    return effectOf(element, about, text);
   }
 
   function noteQuestion(input: object, approval: Approval | null): Approval | null {
@@ -229,7 +235,9 @@ function lastingWordsOf(approval: Approval | null): string {
   const words = partsOf(approval)
     .map(({ question, details }) => `${question}\n${details}`)
     .join('\n');
-  return words.replace(/\d+\s?(?:(?::\d\d)+|[hms]\b|min|se[cgk]|мин|сек|[分秒분초])/gi, '');
+  const times = /\d+\s?(?:(?::\d\d)+|[hms]\b|min|se[cgk]|мин|сек|[分秒분초])/gi;
+  // Swedish crowns aren't seconds.
+  return words.replace(times, (time) => (time.endsWith('SEK') ? time : ''));
 }
 
 function webAddress(given: string): string {

@@ -2,9 +2,9 @@ const LONGEST = 150;
 const LONGEST_QUOTE = 1000;
 
 /** Returns the beginning of a text that others have written, for a question to the user. */
-export function shortLine(text: string): string {
+export function shortLine(text: string, longest = LONGEST): string {
   const line = text.replace(/\s+/g, ' ').trim();
-  return line.length > LONGEST ? `${line.slice(0, LONGEST)}…` : line;
+  return line.length > longest ? `${line.slice(0, longest)}…` : line;
 }
 
 /** On one line and in quotation marks, so that nothing in it can seem to come from anybody else. For agents. */
