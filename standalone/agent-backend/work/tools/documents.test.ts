@@ -54,6 +54,8 @@ test('scanned pages of a PDF are named, and shown when they are asked for', asyn
   expect(corners.map((grey = 0) => String.fromCharCode(grey))).toEqual(['b', 'd', 'a', 'c']);
   expect((await readDocument('letter.pdf', bytes, 1))?.picture).toBeUndefined();
   await expect(readDocument('letter.pdf', bytes, 4)).rejects.toThrow('only 3 pages');
+  const stamp = await readDocument('stamp.pdf', pdf(['q 9 0 0 9 9 9 cm /P Do Q']));
+  expect(stamp?.picture).toBeDefined();
 });
 
 test('a Japanese PDF is read without the fonts that it names', async () => {

@@ -1,15 +1,4 @@
-/** A piece of text on a page. `x` and `y` are where it begins, counted from the upper left corner. */
-export interface Piece {
-  text: string;
-  x: number;
-  y: number;
-  width: number;
-  /** Of its letters. */
-  height: number;
-  /** Whether the page's program ends a line here. */
-  endsLine: boolean;
-  isRtl: boolean;
-}
+import { gapBetween, isReadFromRight, type Piece, readInOrder } from './reading-order.ts';
 
 /** Pieces that follow each other without a gap as between columns. */
 interface Cell {
@@ -60,10 +49,11 @@ export function layOut(
   pieces: Piece[],
   columns: Column[] = [],
 ): { text: string; columns: Column[] } {
+  const isRtlPage = isReadFromRight(pieces);
   const isRtl = pieces.filter((piece) => piece.isRtl).length > pieces.length / 2;
   const texts: string[] = [];
   let latest = columns;
-  for (const cells of splitTexts(findCells(pieces))) {
+  for (const cells of splitTexts(findCells(pieces, isRtlPage))) {
     const [first, last] = [cells[0], cells.at(-1)];
     if (!first || !last) continue;
     const rows = findRows(cells);
@@ -71,18 +61,58 @@ export function layOut(
     latest = tables.at(-1)?.columns ?? latest;
     texts.push(
       tables.length === 0
-        ? asWritten(pieces.slice(first.from, last.to))
+        ? asWritten(pieces.slice(first.from, last.to), isRtlPage)
         : `${rows.map((row) => writeRow(row, tables, isRtl)).join('\n')}\n`,
     );
   }
   return { text: texts.join(''), columns: latest };
 }
 
-function asWritten(pieces: Piece[]): string {
-  return pieces.map(({ text, endsLine }) => text + (endsLine ? '\n' : '')).join('');
+function asWritten(pieces: Piece[], isRtlPage: boolean): string {
+  const lines = linesOf(pieces);
+  return lines
+    .map((line, index) => {
+      const text = readInOrder(line, isRtlPage) ?? joinWritten(line);
+      const [last, next] = [line.findLast(hasText), lines[index + 1]?.find(hasText)];
+      // Raised and lowered letters don't begin a line.
+      const isFar = last && next && Math.abs(next.y - last.y) > last.height;
+      return text + (isFar || line.at(-1)?.endsLine ? '\n' : '');
+    })
+    .join('');
 }
 
-function findCells(pieces: Piece[]): Cell[] {
+/** Programs that go on somewhere else in a line write no space before. */
+function joinWritten(line: Piece[]): string {
+  return line.reduce((before, piece, index) => {
+    const last = line[index - 1];
+    const isFar =
+      last && hasText(last) && hasText(piece) && gapBetween([last], [piece]) > last.height;
+    return before + (isFar ? ' ' : '') + piece.text;
+  }, '');
+}
+
+const hasText = ({ text }: Piece) => Boolean(text.trim());
+
+function linesOf(pieces: Piece[]): Piece[][] {
+  const lines: Piece[][] = [[]];
+  for (const piece of pieces) {
+    const line = lines.at(-1) ?? [];
+    const last = line.findLast(hasText);
+    const isNext = last && hasText(piece) && !isSameLine(last, piece);
+    if (line.at(-1)?.endsLine || isNext) lines.push([piece]);
+    else line.push(piece);
+  }
+  return lines;
+}
+
+function findCells(pieces: Piece[], isRtlPage: boolean): Cell[] {
+  return joinPieces(pieces).map((cell) => ({
+    ...cell,
+    text: readInOrder(pieces.slice(cell.from, cell.to), isRtlPage) ?? cell.text,
+  }));
+}
+
+function joinPieces(pieces: Piece[]): Cell[] {
   const cells: Cell[] = [];
   for (const [index, { text, x, y, width, height }] of pieces.entries()) {
     const cell = cells.at(-1);

@@ -14,11 +14,9 @@ export interface Drawn {
 
 /** Enough to read small print. */
 const LONGEST_SIDE = 1568;
-/** Pictures that cover less of a page are illustrations. */
-export const LEAST_PART = 0.5;
 
-/** Puts the parts of a scanned page together. Returns null if they cover only a little of it. */
-export async function joinPictures(drawn: Drawn[], pageArea: number): Promise<Buffer | null> {
+/** Puts the parts of a scanned page together. Returns null if they cover less than this area of it. */
+export async function joinPictures(drawn: Drawn[], leastArea: number): Promise<Buffer | null> {
   const boxes = drawn.map(({ place: [a, b, c, d, e, f] }) => ({
     left: e + Math.min(0, a, c, a + c),
     right: e + Math.max(0, a, c, a + c),
@@ -29,7 +27,7 @@ export async function joinPictures(drawn: Drawn[], pageArea: number): Promise<Bu
   const top = Math.min(...boxes.map((box) => box.top));
   const width = Math.max(...boxes.map((box) => box.right)) - left;
   const height = Math.max(...boxes.map((box) => box.bottom)) - top;
-  if (boxes.length === 0 || width * height < pageArea * LEAST_PART) return null;
+  if (boxes.length === 0 || width * height < leastArea) return null;
 
   const { default: sharp } = await import('sharp');
   const scale = LONGEST_SIDE / Math.max(width, height);

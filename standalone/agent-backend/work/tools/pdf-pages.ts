@@ -1,13 +1,16 @@
 import type { getDocumentProxy } from 'unpdf';
 import { type Annotation, type Entry, entryOf, withEntries } from './form-fields.ts';
-import { type Column, layOut, type Piece } from './page-layout.ts';
-import { type Drawn, joinPictures, LEAST_PART, type Matrix } from './page-picture.ts';
+import { type Column, layOut } from './page-layout.ts';
+import { type Drawn, joinPictures, type Matrix } from './page-picture.ts';
+import type { Piece } from './reading-order.ts';
 
 type Pdf = Awaited<ReturnType<typeof getDocumentProxy>>;
 type Page = Awaited<ReturnType<Pdf['getPage']>>;
 
 /** More would need more memory than a document is worth. */
 const MOST_PIXELS = 100_000_000;
+/** Pictures that cover less of a page are illustrations. */
+const LEAST_PART = 0.5;
 /** A table of more pages names its columns again. */
 const PAGES_BEFORE = 20;
 /** In characters. Longer texts are what the page says. */
@@ -41,7 +44,7 @@ export async function readPdf(bytes: Buffer): Promise<PageText[]> {
   return pages;
 }
 
-/** Returns the text of a page, and what it shows if that is a scan. */
+/** Returns the text of a page, and what it shows if that is a scan or has no text. */
 export async function readPdfPage(
   bytes: Buffer,
   number: number,
@@ -56,7 +59,9 @@ export async function readPdfPage(
     columns = (await readText(await pdf.getPage(before), columns)).columns;
   }
   const { text } = await readText(page, columns);
-  return { text, picture: await joinPictures(drawn, width * height) };
+  // Without any text, a small one is what the page says.
+  const least = text.trim() ? width * height * LEAST_PART : 0;
+  return { text, picture: await joinPictures(drawn, least) };
 }
 
 async function open(bytes: Buffer, maxImageSize: number): Promise<Pdf> {
