@@ -214,8 +214,13 @@ export const texts: Translation = {
   'Run a command': 'تنفيذ أمر',
   'Run this command?': 'هل تريد تنفيذ هذا الأمر؟',
   "The connector {name} doesn't work: {reason}": 'الموصل {name} لا يعمل: {reason}',
-  'The connector {name} is still starting. Its tools come with the next task.':
-    'ما زال الموصل {name} قيد التشغيل. ستتوفر أدواته مع المهمة التالية.',
+  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
+    'ما زال الموصل {name} قيد التشغيل. سيحصل الوكلاء على أدواته فور جاهزيته.',
+  'The connector {name} has not started yet.': 'لم يبدأ تشغيل الموصل {name} بعد.',
+  'There is no value for {names}.': 'لا توجد قيمة لـ {names}.',
+  '{host} refused the key. Delete the connector, and add it again with the new key.':
+    'رفض {host} المفتاح. احذف الموصل ثم أضفه من جديد بالمفتاح الجديد.',
+  'Its file with variables cannot be read: {path}': 'تتعذر قراءة ملف المتغيرات الخاص به: {path}',
   "{name} isn't installed.": '‏{name} غير مثبّت.',
   '{name} ended before it was ready.': 'انتهى {name} قبل أن يصبح جاهزًا.',
   'Use {name}': 'استخدام {name}',

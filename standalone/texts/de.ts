@@ -233,8 +233,14 @@ export const texts = {
   'Run this command?': 'Diesen Befehl ausführen?',
   "The connector {name} doesn't work: {reason}":
     'Der Konnektor {name} funktioniert nicht: {reason}',
-  'The connector {name} is still starting. Its tools come with the next task.':
-    'Der Konnektor {name} startet noch. Seine Werkzeuge stehen ab der nächsten Aufgabe bereit.',
+  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
+    'Der Konnektor {name} startet noch. Die Agenten bekommen seine Werkzeuge, sobald er bereit ist.',
+  'The connector {name} has not started yet.': 'Der Konnektor {name} ist noch nicht gestartet.',
+  'There is no value for {names}.': 'Für {names} gibt es keinen Wert.',
+  '{host} refused the key. Delete the connector, and add it again with the new key.':
+    '{host} hat den Schlüssel abgelehnt. Löschen Sie den Konnektor, und fügen Sie ihn mit dem neuen Schlüssel wieder hinzu.',
+  'Its file with variables cannot be read: {path}':
+    'Seine Datei mit Variablen lässt sich nicht lesen: {path}',
   "{name} isn't installed.": '{name} ist nicht installiert.',
   '{name} ended before it was ready.': '{name} wurde beendet, bevor es bereit war.',
   'Use {name}': '{name} verwenden',

@@ -227,8 +227,14 @@ export const texts: Translation = {
   'Run a command': 'Ejecutar un comando',
   'Run this command?': '¿Ejecutar este comando?',
   "The connector {name} doesn't work: {reason}": 'El conector {name} no funciona: {reason}',
-  'The connector {name} is still starting. Its tools come with the next task.':
-    'El conector {name} aún se está iniciando. Sus herramientas estarán disponibles en la próxima tarea.',
+  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
+    'El conector {name} aún se está iniciando. Los agentes recibirán sus herramientas en cuanto esté listo.',
+  'The connector {name} has not started yet.': 'El conector {name} todavía no se ha iniciado.',
+  'There is no value for {names}.': 'No hay ningún valor para {names}.',
+  '{host} refused the key. Delete the connector, and add it again with the new key.':
+    '{host} rechazó la clave. Elimina el conector y vuelve a añadirlo con la clave nueva.',
+  'Its file with variables cannot be read: {path}':
+    'No se puede leer su archivo de variables: {path}',
   "{name} isn't installed.": '{name} no está instalado.',
   '{name} ended before it was ready.': '{name} terminó antes de estar listo.',
   'Use {name}': 'Usar {name}',

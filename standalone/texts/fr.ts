@@ -229,8 +229,14 @@ export const texts: Translation = {
   'Run this command?': 'Exécuter cette commande ?',
   "The connector {name} doesn't work: {reason}":
     'Le connecteur {name} ne fonctionne pas : {reason}',
-  'The connector {name} is still starting. Its tools come with the next task.':
-    'Le connecteur {name} est encore en cours de démarrage. Ses outils seront disponibles à la prochaine tâche.',
+  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
+    'Le connecteur {name} est encore en cours de démarrage. Les agents recevront ses outils dès qu’il sera prêt.',
+  'The connector {name} has not started yet.': 'Le connecteur {name} n’a pas encore démarré.',
+  'There is no value for {names}.': 'Il n’y a pas de valeur pour {names}.',
+  '{host} refused the key. Delete the connector, and add it again with the new key.':
+    '{host} a refusé la clé. Supprimez le connecteur, puis ajoutez-le de nouveau avec la nouvelle clé.',
+  'Its file with variables cannot be read: {path}':
+    'Son fichier de variables est illisible : {path}',
   "{name} isn't installed.": '{name} n’est pas installé.',
   '{name} ended before it was ready.': '{name} s’est arrêté avant d’être prêt.',
   'Use {name}': 'Utiliser {name}',

@@ -230,8 +230,14 @@ export const texts: Translation = {
   'Run a command': 'Eseguire un comando',
   'Run this command?': 'Eseguire questo comando?',
   "The connector {name} doesn't work: {reason}": 'Il connettore {name} non funziona: {reason}',
-  'The connector {name} is still starting. Its tools come with the next task.':
-    'Il connettore {name} è ancora in fase di avvio. I suoi strumenti saranno disponibili dalla prossima attività.',
+  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
+    'Il connettore {name} è ancora in fase di avvio. Gli agenti riceveranno i suoi strumenti appena sarà pronto.',
+  'The connector {name} has not started yet.': 'Il connettore {name} non si è ancora avviato.',
+  'There is no value for {names}.': 'Non c’è alcun valore per {names}.',
+  '{host} refused the key. Delete the connector, and add it again with the new key.':
+    '{host} ha rifiutato la chiave. Elimina il connettore e aggiungilo di nuovo con la nuova chiave.',
+  'Its file with variables cannot be read: {path}':
+    'Impossibile leggere il suo file di variabili: {path}',
   "{name} isn't installed.": '{name} non è installato.',
   '{name} ended before it was ready.': '{name} si è chiuso prima di essere pronto.',
   'Use {name}': 'Usare {name}',

@@ -229,8 +229,13 @@ export const texts: Translation = {
   'Run a command': 'コマンドの実行',
   'Run this command?': 'このコマンドを実行しますか？',
   "The connector {name} doesn't work: {reason}": 'コネクタ {name} が動作しません：{reason}',
-  'The connector {name} is still starting. Its tools come with the next task.':
-    'コネクタ {name} はまだ起動中です。ツールは次のタスクから使えます。',
+  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
+    'コネクタ {name} はまだ起動中です。準備ができ次第、エージェントがツールを使えるようになります。',
+  'The connector {name} has not started yet.': 'コネクタ {name} はまだ起動していません。',
+  'There is no value for {names}.': '{names} の値がありません。',
+  '{host} refused the key. Delete the connector, and add it again with the new key.':
+    '{host} がキーを拒否しました。コネクタを削除し、新しいキーで追加し直してください。',
+  'Its file with variables cannot be read: {path}': '変数のファイルを読み込めません：{path}',
   "{name} isn't installed.": '{name} がインストールされていません。',
   '{name} ended before it was ready.': '{name} は準備ができる前に終了しました。',
   'Use {name}': '{name} の使用',

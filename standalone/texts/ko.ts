@@ -219,8 +219,13 @@ export const texts: Translation = {
   'Run a command': '명령 실행',
   'Run this command?': '이 명령을 실행할까요?',
   "The connector {name} doesn't work: {reason}": '커넥터 {name}이(가) 작동하지 않습니다: {reason}',
-  'The connector {name} is still starting. Its tools come with the next task.':
-    '커넥터 {name}이(가) 아직 시작하는 중입니다. 도구는 다음 작업부터 사용할 수 있습니다.',
+  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
+    '커넥터 {name}이(가) 아직 시작하는 중입니다. 준비되는 대로 에이전트가 도구를 사용할 수 있습니다.',
+  'The connector {name} has not started yet.': '커넥터 {name}이(가) 아직 시작되지 않았습니다.',
+  'There is no value for {names}.': '{names}의 값이 없습니다.',
+  '{host} refused the key. Delete the connector, and add it again with the new key.':
+    '{host}에서 키를 거부했습니다. 커넥터를 삭제한 다음 새 키로 다시 추가하세요.',
+  'Its file with variables cannot be read: {path}': '변수 파일을 읽을 수 없습니다: {path}',
   "{name} isn't installed.": '{name}이(가) 설치되어 있지 않습니다.',
   '{name} ended before it was ready.': '{name}이(가) 준비되기 전에 종료되었습니다.',
   'Use {name}': '{name} 사용',

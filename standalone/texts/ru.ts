@@ -222,8 +222,14 @@ export const texts: Translation = {
   'Run a command': 'Выполнение команды',
   'Run this command?': 'Выполнить эту команду?',
   "The connector {name} doesn't work: {reason}": 'Коннектор {name} не работает: {reason}',
-  'The connector {name} is still starting. Its tools come with the next task.':
-    'Коннектор {name} ещё запускается. Его инструменты будут доступны в следующей задаче.',
+  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
+    'Коннектор {name} ещё запускается. Агенты получат его инструменты, как только он будет готов.',
+  'The connector {name} has not started yet.': 'Коннектор {name} ещё не запустился.',
+  'There is no value for {names}.': 'Нет значения для {names}.',
+  '{host} refused the key. Delete the connector, and add it again with the new key.':
+    '{host} не принимает ключ. Удалите коннектор и добавьте его снова с новым ключом.',
+  'Its file with variables cannot be read: {path}':
+    'Не удаётся прочитать его файл с переменными: {path}',
   "{name} isn't installed.": 'Программа {name} не установлена.',
   '{name} ended before it was ready.': 'Программа {name} завершилась, не успев запуститься.',
   'Use {name}': 'Использование {name}',

@@ -202,8 +202,13 @@ export const texts: Translation = {
   'Run a command': '运行命令',
   'Run this command?': '要运行此命令吗？',
   "The connector {name} doesn't work: {reason}": '连接器 {name} 无法工作：{reason}',
-  'The connector {name} is still starting. Its tools come with the next task.':
-    '连接器 {name} 仍在启动，从下一个任务起即可使用它的工具。',
+  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
+    '连接器 {name} 仍在启动。准备就绪后，智能体即可使用它的工具。',
+  'The connector {name} has not started yet.': '连接器 {name} 尚未启动。',
+  'There is no value for {names}.': '{names} 没有值。',
+  '{host} refused the key. Delete the connector, and add it again with the new key.':
+    '{host} 拒绝了密钥。请删除该连接器，然后使用新密钥重新添加。',
+  'Its file with variables cannot be read: {path}': '无法读取它的变量文件：{path}',
   "{name} isn't installed.": '未安装 {name}。',
   '{name} ended before it was ready.': '{name} 在就绪之前就退出了。',
   'Use {name}': '使用 {name}',

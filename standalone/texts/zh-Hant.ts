@@ -204,8 +204,13 @@ export const texts: Translation = {
   'Run a command': '執行指令',
   'Run this command?': '要執行此指令嗎？',
   "The connector {name} doesn't work: {reason}": '連接器 {name} 無法運作：{reason}',
-  'The connector {name} is still starting. Its tools come with the next task.':
-    '連接器 {name} 仍在啟動，從下一個任務起即可使用它的工具。',
+  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
+    '連接器 {name} 仍在啟動。準備就緒後，智能體即可使用它的工具。',
+  'The connector {name} has not started yet.': '連接器 {name} 尚未啟動。',
+  'There is no value for {names}.': '{names} 沒有值。',
+  '{host} refused the key. Delete the connector, and add it again with the new key.':
+    '{host} 拒絕了金鑰。請刪除該連接器，然後使用新金鑰重新新增。',
+  'Its file with variables cannot be read: {path}': '無法讀取它的變數檔案：{path}',
   "{name} isn't installed.": '尚未安裝 {name}。',
   '{name} ended before it was ready.': '{name} 在就緒之前就結束了。',
   'Use {name}': '使用 {name}',

@@ -32,6 +32,7 @@ const ACTIONS = {
   'search notes': 'chat.tool-search-notes',
   'ask human via gui': 'chat.tool-ask-human',
   'hand over task': 'chat.tool-hand-over-task',
+  'wait for connector': 'chat.tool-wait-for-connector',
   'list chats': 'chat.tool-list-chats',
   'send message': 'chat.tool-send-message',
 } as const;

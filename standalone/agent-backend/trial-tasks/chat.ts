@@ -39,16 +39,27 @@ export class Chat {
   ) {}
 
   /** Sends a message and waits until its task has ended. */
-  async ask(question: string, attaches: string[] = []): Promise<Ending> {
-    await this.send(question, attaches);
+  async ask(question: string, attaches: string[] = [], id?: string): Promise<Ending> {
+    await this.send(question, attaches, id);
     const ending = await this.untilEnd();
     const run = this.told.length + 1;
     this.told.push(`Run ${run}:\nUser request: ${question}\nResult: ${ending.text}`);
     return ending;
   }
 
-  async send(question: string, attaches: string[] = []): Promise<void> {
-    const task_id = randomUUID();
+  /** Sends a message as an automation does, and waits until its task has ended. */
+  async askByAutomation(question: string): Promise<Ending> {
+    const request_id = randomUUID();
+    const message = { request_id, content: question, source: 'scheduled' };
+    await this.post(`/projects/${this.projectId}/follow-ups`, message);
+    return this.ask(question, [], request_id);
+  }
+
+  async send(
+    question: string,
+    attaches: string[] = [],
+    task_id: string = randomUUID(),
+  ): Promise<void> {
     const message: NextMessage = { question, task_id, attaches };
     if (this.told.length > 0) message.project_context = this.told.join('\n\n');
     this.lastRun = { ...message, run_id: task_id };

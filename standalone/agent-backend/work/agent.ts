@@ -17,7 +17,7 @@ export interface Agent {
   /** Without a model, it does only what its task names literally. */
   model: Model | null;
   tools: Record<string, Tool>;
-  /** Updates them if connectors have said that theirs have changed. */
+  /** Updates them if those of connectors have changed, and tells the agent. */
   renewTools?(tools: Record<string, Tool>): Promise<void>;
   conversation: Conversation;
   /** The session's conversation, which is the agent's own if nobody leads it. */

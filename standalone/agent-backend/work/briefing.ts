@@ -113,6 +113,11 @@ export interface Situation {
   longTexts: LongTexts;
 }
 
+/** `lines` has one for each thing that an agent should know. */
+export function describeConnectors(lines: string[]): string {
+  return `<connectors>\n${ABOUT_CONNECTORS}\n${lines.join('\n')}\n</connectors>`;
+}
+
 /** Returns the first message to an agent. */
 export async function describeTask(
   task: string,
@@ -128,9 +133,7 @@ export async function describeTask(
   ];
   if (lastChange) parts.push(howToUndo(lastChange));
   if (attaches.length > 0) parts.push(`<attached>\n${attaches.join('\n')}\n</attached>`);
-  if (connectors.length > 0) {
-    parts.push(`<connectors>\n${ABOUT_CONNECTORS}\n${connectors.join('\n')}\n</connectors>`);
-  }
+  if (connectors.length > 0) parts.push(describeConnectors(connectors));
   // At the end, nothing in it can seem to be the user's.
   let context = '';
   if (trigger) {

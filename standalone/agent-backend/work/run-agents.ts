@@ -151,6 +151,11 @@ class RunAgents {
     return { answer: `${answer}\n\n${noModel}`, isDirect };
   }
 
+  /** Why an automation hasn't done its work although its agents have answered. */
+  get failure(): string | undefined {
+    return this.toolbox.missingConnectors.failure;
+  }
+
   async close(): Promise<void> {
     this.changes.end();
     await this.toolbox.close();

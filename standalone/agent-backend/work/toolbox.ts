@@ -11,6 +11,7 @@ import { describeServer } from '../profiles/destinations.ts';
 import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { StartingServer } from '../profiles/profile-servers.ts';
 import type { Asker, Run } from '../runs/run.ts';
+import { describeConnectors } from './briefing.ts';
 import { type ContextWindow, fitResults, fitSkills, shareOf } from './context-window.ts';
 import type { Conversation } from './conversation.ts';
 import type { Permissions } from './permissions.ts';
@@ -20,12 +21,14 @@ import { type ConnectorProgram, findPrograms } from './tools/connector-programs.
 import { keyOfServer } from './tools/connector-tool.ts';
 import type { ToolInput } from './tools/definitions.ts';
 import { fileTools } from './tools/files.ts';
+import { fillInAll } from './tools/filled-server.ts';
 import { inFolder } from './tools/in-folder.ts';
 import { findIntegrations } from './tools/integrations.ts';
 import { LongTexts } from './tools/long-text.ts';
 import { MadeFiles } from './tools/made-files.ts';
 import { memoryTools } from './tools/memory.ts';
 import { askAboutSecrets } from './tools/misdirected-secrets.ts';
+import { MissingConnectors } from './tools/missing-connectors.ts';
 import { describePrograms } from './tools/office-programs.ts';
 import { OutsideWords } from './tools/outside-words.ts';
 import { approvalToOpen } from './tools/page-approvals.ts';
@@ -75,6 +78,7 @@ export class Toolbox {
   /** The last page that each connector was given. Those with a browser go on there. */
   private readonly connectorPages = new Map<string, string>();
   readonly longTexts;
+  readonly missingConnectors: MissingConnectors;
 
   constructor(
     private readonly parts: ToolboxParts,
@@ -100,6 +104,10 @@ export class Toolbox {
     });
     this.savedFiles = new SavedFiles(run.stored.created_at * 1000);
     this.pages = new SessionPages(parts.sessionLog);
+    this.missingConnectors = new MissingConnectors(
+      () => place.connectorsOf(run.request),
+      place.isAutomation(run.request),
+    );
     this.integrations = findIntegrations(run, place.services);
     // The failure is reported to the agents that need the integrations.
     this.integrations.catch(() => {});
@@ -128,29 +136,48 @@ export class Toolbox {
   ) {
     const { run, place, folder, profile } = this.parts;
     const skills = await this.skillsOf(asker.agent, assignee);
-    const connected = worker ? worker.mcp_tools : run.request.installed_mcp;
-    const servers = { ...(await this.profileServers(asker, assignee)), ...connected?.mcpServers };
-    const others = { ...(await this.ownConnectors()), ...run.request.installed_mcp?.mcpServers };
-    this.programs.push(...(await findPrograms({ ...others, ...servers }, folder)));
+    const shared = run.request.installed_mcp?.mcpServers ?? {};
+    const connected = worker ? worker.mcp_tools?.mcpServers : shared;
+    const servers = { ...(await this.profileServers(asker, assignee)), ...connected };
+    const ofUser = await fillInAll(await this.ownConnectors());
+    for (const some of [ofUser, { ...shared, ...servers }]) {
+      this.programs.push(...(await findPrograms(some, folder)));
+    }
     const integrations = await this.integrationTools(worker?.tools);
-    const areChosen = worker !== undefined;
+    // Besides what all agents share, the user has chosen them among their own.
+    const chosen =
+      worker &&
+      Object.keys(connected ?? {}).flatMap((name) => (Object.hasOwn(shared, name) ? [] : name));
     const ready = (tools: Record<string, Tool>) =>
       fitResults(hideInResults(tools, profile.secrets), contextWindow, this.longTexts);
     const used = place.connectorsOf(run.request);
     let { changes } = used;
-    let connectors = await this.connectorTools(servers, { areChosen, contextWindow, asker });
+    let connectors = await this.connectorTools(servers, { chosen, contextWindow, asker });
+    const told = new Set(connectors.about);
     const own = this.ownTools(asker, { kits, skills, conversation });
     return {
       skills: fitSkills(skills, contextWindow),
       tools: ready({ ...own, ...integrations, ...connectors.tools }),
-      /** Puts the tools that connectors have by now in the place of those that they had. */
+      /** Puts the tools that connectors have by now in the place of those that they had, and tells the agent why. */
       renewTools: async (tools: Record<string, Tool>) => {
         if (used.changes === changes) return;
         changes = used.changes;
         const gone = Object.keys(connectors.tools);
-        connectors = await this.connectorTools(servers, { areChosen, contextWindow, asker });
+        const before = connectors.missing;
+        connectors = await this.connectorTools(servers, {
+          ...{ chosen, contextWindow, asker },
+          isAgain: true,
+        });
         for (const name of gone) delete tools[name];
         Object.assign(tools, ready(connectors.tools));
+        const { missing, about } = connectors;
+        const arrived = before.filter((name) => !missing.includes(name));
+        const news = [
+          ...arrived.map((name) => `- ${name} is ready. You have its tools now.`),
+          ...about.filter((line) => !told.has(line)),
+        ];
+        for (const line of about) told.add(line);
+        if (news.length > 0) conversation.add({ told: describeConnectors(news) });
       },
       connectors: connectors.about,
       programs: kits.includes('Terminal Toolkit') ? await describePrograms() : '',
@@ -291,55 +318,70 @@ export class Toolbox {
   }
 
   /**
-   * Workers only get the servers chosen for them. Other agents get all that the user has connected.
-   * `about` has a line for each thing that the agent should know besides the tools.
+   * Workers only get the servers chosen for them, whose names are `chosen`. Other agents get all that the user has
+   * connected. `about` has a line for each thing that the agent should know besides the tools, and `missing` the names
+   * of the servers that have none yet. `isAgain` is for an agent that has begun its work.
    */
   private async connectorTools(
     servers: Record<string, McpServer>,
     {
-      areChosen,
+      chosen,
       contextWindow,
       asker,
-    }: { areChosen: boolean; contextWindow: ContextWindow; asker: Asker },
+      isAgain,
+    }: {
+      chosen?: string[];
+      contextWindow: ContextWindow;
+      asker: Asker;
+      isAgain?: boolean;
+    },
   ) {
     const { run, place, folder, permissions, changes } = this.parts;
-    const { madeFiles, longTexts, programs } = this;
+    const { madeFiles, longTexts, programs, missingConnectors } = this;
     const results = longTexts.folder;
     const about: string[] = [];
-    const own = areChosen ? {} : await this.ownConnectors();
+    const missing: string[] = [];
+    const own = chosen ? {} : await this.ownConnectors();
+    const all = { ...own, ...servers };
+    const isUsers = (name: string) =>
+      chosen ? chosen.includes(name) : !Object.hasOwn(servers, name);
     const connectors = place.connectorsOf(run.request);
     if (connectors.folder) await this.savedFiles.addFrom(connectors.folder);
     const { server_url } = run.request;
     // Nobody would end a server that starts after the run has been stopped.
     const tools = await run.unlessStopped(
-      connectors.tools(
-        { ...own, ...servers },
-        {
-          session: run.request.project_id,
-          longTexts,
-          keepFile: keepIn({
-            run,
-            asker,
-            permissions,
-            changes,
-            folder,
-            results,
-            madeFiles,
-            programs,
-          }),
-          limit: { tokens: shareOf(contextWindow), tell: (notice) => this.tellOnce(notice) },
-          isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
-          tell: (notice) => this.tell(notice),
-          explain: (line) => about.push(line),
-        },
-      ),
+      connectors.tools(all, {
+        session: run.request.project_id,
+        longTexts,
+        keepFile: keepIn({
+          run,
+          asker,
+          permissions,
+          changes,
+          folder,
+          results,
+          madeFiles,
+          programs,
+        }),
+        limit: { tokens: shareOf(contextWindow), tell: (notice) => this.tellOnce(notice) },
+        isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),
+        isUsers,
+        until: missingConnectors.until,
+        isAgain,
+        tell: (notice) => this.tell(notice),
+        explain: (line) => about.push(line),
+        miss: (name) => missing.push(name),
+      }),
     );
     this.words.hear(about.join('\n'));
     const asking = changeTools(tools, (tool) => ({
       approval: (input) => this.approvalToUse(tool, input),
     }));
     const careful = askAboutSecrets(asking, this.user, this.findPages);
-    return { tools: this.words.from(this.words.to(careful)), about };
+    const waiting = missingConnectors.tools(
+      missing.map((name) => ({ name, server: all[name] ?? {}, isUsers: isUsers(name) })),
+    );
+    return { tools: { ...this.words.from(this.words.to(careful)), ...waiting }, about, missing };
   }
 
   /** Whoever allows a connector that fetches pages hasn't allowed it to tell others anything. */

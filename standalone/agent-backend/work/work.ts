@@ -44,6 +44,10 @@ export function createWork(place: Workplace): Work {
     if (!agents) return;
     try {
       const { answer, isDirect } = await agents.work((agent) => carryOutTask(run, agent));
+      if (agents.failure) {
+        run.step('agent_summary_end', { content: answer, ...run.draft.end() });
+        throw new Error(agents.failure);
+      }
       if (isDirect) {
         run.step('wait_confirm', { question, content: answer, ...run.draft.end() });
         return;

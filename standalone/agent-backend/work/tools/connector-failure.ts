@@ -2,11 +2,13 @@ import { existsSync } from 'node:fs';
 import { stripVTControlCharacters } from 'node:util';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
+import { isSecretName } from '../../../bundles/server-definitions.ts';
 import { say } from '../../../texts/index.ts';
 import { withoutKey } from '../secrets-in-failures.ts';
 import { answeredInPlaceOf, unreachable } from '../unreachable.ts';
 import { describeMissing } from './in-folder.ts';
 import { CONNECTION_CLOSED } from './lost-answer.ts';
+import { hiderOf } from './secrets-in-results.ts';
 
 const MOST_LINES = 5;
 const LONGEST_LINE = 300;
@@ -25,6 +27,10 @@ interface Traces {
   output?: string;
   /** The title or the address of a page that has answered in its place. */
   page?: string;
+  /** Values that were filled in. */
+  secrets?: string[];
+  /** What has no value, such as "${MY_TOKEN}". */
+  missing?: string[];
 }
 
 /**
@@ -34,15 +40,27 @@ interface Traces {
 export function explainConnectorFailure(
   error: Error,
   server: McpServer,
-  { output = '', page = '' }: Traces = {},
+  { output = '', page = '', secrets = [], missing = [] }: Traces = {},
 ): Error {
-  return new Error([reasonOf(error, server, page), ...lastLines(output, server)].join('\n'));
+  const hide = hiderOf(secrets) ?? ((text: string) => text);
+  const reason = [hide(reasonOf(error, server, { page, missing }))];
+  if (missing.length > 0) {
+    reason.push(say('There is no value for {names}.', { names: missing.join(', ') }));
+  }
+  return new Error([...reason, ...lastLines(hide(output), server)].join('\n'));
+}
+
+/** Says why a call got no answer. `error` is what Node's "fetch" has thrown. */
+export function explainLostCall(error: TypeError, { url = '' }: McpServer): Error {
+  const { code } = Object(error.cause) as { code?: unknown };
+  if (code === 'UND_ERR_SOCKET' || code === 'ECONNRESET') return new Error('Connection closed');
+  return URL.canParse(url) && code ? unreachable(new URL(url).host, error) : error;
 }
 
 function reasonOf(
   error: Error & { code?: unknown },
   { command, url, cwd, headers }: McpServer,
-  page: string,
+  { page, missing }: Required<Pick<Traces, 'page' | 'missing'>>,
 ): string {
   const { code, message } = error;
   if (command) {
@@ -67,8 +85,13 @@ function reasonOf(
       return say('"{address}" is not the address of a service.', { address: origin + pathname });
     }
     if (page) return answeredInPlaceOf(host, page);
-    const hasKey = Object.keys(headers ?? {}).some((name) => /^authorization$/i.test(name));
-    if (code === 401 && !hasKey) {
+    if (code === 401 && missing.length === 0) {
+      if (Object.entries(headers ?? {}).some(isKey)) {
+        return say(
+          '{host} refused the key. Delete the connector, and add it again with the new key.',
+          { host },
+        );
+      }
       return say(
         '{host} wants you to sign in. Add a local connector with this command instead: {command}',
         { host, command: `npx -y mcp-remote ${origin}${pathname}` },
@@ -80,6 +103,11 @@ function reasonOf(
     if (error instanceof TypeError) return unreachable(host, error).message;
   }
   return message.replace(/^MCP error -?\d+: /, '');
+}
+
+/** Headers with keys have many names. Others choose a language, or what the server offers. */
+function isKey([name, value]: [string, unknown]): boolean {
+  return isSecretName(name) || /(?=\S*\d)(?=\S*[a-z])\S{12}/i.test(String(value));
 }
 
 function lastLines(output: string, server: McpServer): string[] {

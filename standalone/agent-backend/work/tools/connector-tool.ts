@@ -25,6 +25,11 @@ export interface ResultPlaces {
   keepFile: KeepFile;
 }
 
+interface ResultHandling extends ResultPlaces {
+  /** Hides what the server knows of the user's secrets. */
+  hide(text: string): string;
+}
+
 /** The key of the user's approval of a server as a whole. */
 export function keyOfServer(name: string): string {
   return `use ${name}`;
@@ -35,7 +40,7 @@ export function connectorTool(
   connector: Connector,
   server: { name: string; isOurs: boolean; title?: string; definition: string },
   tool: Listed,
-  places: ResultPlaces,
+  handling: ResultHandling,
 ): Tool {
   const { name, description = '', inputSchema, annotations } = tool;
   const method = annotations?.title ?? name;
@@ -48,7 +53,7 @@ export function connectorTool(
   const isHarmless = server.isOurs && annotations?.destructiveHint === false;
   const kind = onlyReads ? 'tell' : isHarmless ? 'step' : 'act';
   return {
-    description,
+    description: handling.hide(description),
     schema: inputSchema as JSONSchema7,
     // The server checks the arguments itself.
     read: (input) => input,
@@ -82,10 +87,11 @@ export function connectorTool(
       });
       const { text, picture } = await readContent(content, {
         name,
-        longTexts: places.longTexts,
+        longTexts: handling.longTexts,
+        hide: handling.hide,
         longest,
         async keepFile(given, bytes) {
-          const path = await places.keepFile(given, bytes);
+          const path = await handling.keepFile(given, bytes);
           wrote(path);
           return path;
         },
@@ -120,7 +126,7 @@ async function withLinked(
 /** Returns the first picture as one that the agent sees at once. It can read the others. */
 async function readContent(
   content: ContentBlock[],
-  { name, longTexts, longest, keepFile }: ResultPlaces & { name: string; longest?: number },
+  { name, longTexts, longest, keepFile, hide }: ResultHandling & { name: string; longest?: number },
 ): Promise<{ text: string; picture?: string }> {
   const saved: string[] = [];
   const lines: string[] = [];
@@ -144,7 +150,7 @@ async function readContent(
       } else lines.push(resource.text);
     }
   }
-  return { text: await longTexts.beginningOf(lines.join('\n'), longest), picture: saved[0] };
+  return { text: await longTexts.beginningOf(hide(lines.join('\n')), longest), picture: saved[0] };
 }
 
 /** Without its ending, no program would know what is in the file. */

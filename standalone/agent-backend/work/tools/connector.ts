@@ -8,7 +8,8 @@ import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
 import { hasWebPage, titleOf } from '../web-page.ts';
-import { explainConnectorFailure } from './connector-failure.ts';
+import { explainConnectorFailure, explainLostCall } from './connector-failure.ts';
+import { type FilledServer, fillIn } from './filled-server.ts';
 import { isNpx, removeHalfDownload } from './half-download.ts';
 import { CONNECTION_CLOSED, endIfCut } from './lost-answer.ts';
 import { userVariables } from './user-shell.ts';
@@ -19,7 +20,7 @@ const ANSWER_LIMIT_MS = 60_000;
  * never start again.
  */
 const START_LIMIT_MS = 10 * 60_000;
-/** How long a task waits for a server. One that has failed would otherwise delay every task. */
+/** How long a task of the user's waits for a server. One that has failed would otherwise delay every task. */
 export const PATIENCE_MS = { atFirst: 8000, afterFailure: 500 };
 const LONGEST_OUTPUT = 4000;
 /** Without this setting, npx keeps to itself why a package can't be installed. */
@@ -43,8 +44,14 @@ export class Connector {
   private isDoubtful = false;
   private isClosed = false;
   private endDownload = () => {};
-  /** How often the server has said that its tools have changed. */
+  /** Grows whenever an agent at work should look at the server again. */
   changes = 0;
+  /** The server has said that its tools are no longer the `latest`. */
+  private isOutdated = false;
+  /** An agent had to begin without the server. */
+  private isMissed = false;
+  /** As it was started last. */
+  private filled: FilledServer;
   /** The end of what the server has written to its error output. */
   private output = '';
   /** The title or the address of a page that has answered in place of the server. */
@@ -53,11 +60,20 @@ export class Connector {
   /** `variables` are added to the environment of a server that runs on this computer. */
   constructor(
     private readonly server: McpServer,
+    /** Whether the user has added it. Only then its configuration may name the user's variables. */
+    private readonly isUsers: boolean,
     private readonly variables: Record<string, string>,
     private readonly patience: typeof PATIENCE_MS,
     /** Where such a server starts if its configuration names no folder. It stays when the server ends. */
     private readonly ownFolder?: string,
-  ) {}
+  ) {
+    this.filled = { server, secrets: [], missing: [] };
+  }
+
+  /** The values of the user's variables that the server knows. Nobody else may read them. */
+  get secrets(): string[] {
+    return this.filled.secrets;
+  }
 
   /** Where the server saves files, if that is a folder of its own. */
   get folder(): string | undefined {
@@ -71,18 +87,26 @@ export class Connector {
     return this.looking.offer;
   }
 
-  /** Returns null if the server needs more time. It then continues to start. */
-  async lookBriefly(): Promise<Offer | null> {
+  /** Returns null if the server needs more time. It then continues to start. `until` is for those who can wait longer. */
+  async lookBriefly(until = 0): Promise<Offer | null> {
     const patience = this.failure ? this.patience.afterFailure : this.patience.atFirst;
     const looking = this.look();
-    const waited = Date.now() - (this.looking?.since ?? 0);
-    const offer = await Promise.race([
-      looking,
-      sleep(Math.max(0, patience - waited), null, { ref: false }),
-    ]);
-    if (offer) return offer;
+    const usual = (this.looking?.since ?? 0) + patience;
+    const rest = Math.max(usual, until) - Date.now();
+    try {
+      const offer = await Promise.race([looking, sleep(Math.max(0, rest), null, { ref: false })]);
+      if (offer) return offer;
+      if (this.failure) throw this.failure;
+      return this.latest;
+    } finally {
+      this.isMissed ||= !this.latest || this.failure !== null;
+    }
+  }
+
+  /** Returns what is known by now, for an agent that has looked before. A server that has failed isn't started again. */
+  async lookAgain(): Promise<Offer | null> {
     if (this.failure) throw this.failure;
-    return this.latest;
+    return this.latest && !this.isOutdated ? this.latest : this.lookBriefly();
   }
 
   /** Calls the server, which may have been restarted since its tools were listed. A call is never repeated. */
@@ -93,9 +117,10 @@ export class Connector {
     try {
       return await use(client);
     } catch (error) {
+      const isLost = error instanceof TypeError;
       // Also a lost connection may be the first sign of a restart.
-      if (isForgotten(error) || error instanceof TypeError) this.isDoubtful = true;
-      throw error;
+      if (isForgotten(error) || isLost) this.isDoubtful = true;
+      throw isLost ? explainLostCall(error, this.filled.server) : error;
     }
   }
 
@@ -107,17 +132,23 @@ export class Connector {
 
   private async findOffer(): Promise<Offer> {
     try {
-      const { changes } = this;
       this.latest = await this.list();
-      if (this.changes > changes) this.latest = await this.list();
+      if (this.isOutdated) this.latest = await this.list();
       this.failure = null;
       this.isDoubtful = false;
+      if (this.isMissed) this.changes++;
+      this.isMissed = false;
       return this.latest;
     } catch (error) {
       // The last output of a server that has ended arrives a moment later.
       await setImmediate();
       const { output, page } = this;
-      this.failure = explainConnectorFailure(error as Error, this.server, { output, page });
+      const { server, secrets, missing } = this.filled;
+      // Agents at work still expect one that was only late.
+      if (this.isMissed && !this.failure) this.changes++;
+      this.failure = explainConnectorFailure(error as Error, server, {
+        ...{ output, page, secrets, missing },
+      });
       throw this.failure;
     } finally {
       this.looking = null;
@@ -125,12 +156,14 @@ export class Connector {
   }
 
   private async list(): Promise<Offer> {
+    this.isOutdated = false;
     const known = this.client;
     const tools = known && (await listIfKnown(known));
     if (tools) return { client: known, tools };
     if (this.client === known) this.forgetClient();
     known?.close().catch(() => {});
-    const client = await this.start(this.server);
+    if (this.isUsers) this.filled = await fillIn(this.server);
+    const client = await this.start(this.filled.server);
     return { client, tools: await listTools(client) };
   }
 
@@ -146,6 +179,7 @@ export class Connector {
       '@modelcontextprotocol/sdk/types.js'
     );
     client.setNotificationHandler(ToolListChangedNotificationSchema, () => {
+      this.isOutdated = true;
       this.changes++;
     });
     client.onclose = () => {

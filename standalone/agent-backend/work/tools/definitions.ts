@@ -116,6 +116,11 @@ export const TOOLS = {
       submit: z.boolean().optional(),
     }),
   },
+  wait_for_connector: {
+    description:
+      "Wait until a connector is ready whose tools are missing and which the task needs. One that doesn't work is started again.",
+    input: z.object({ name: z.string().min(1) }),
+  },
   ask_user: {
     description:
       "Ask the user something that you can't find out yourself and without which the work would go wrong.",

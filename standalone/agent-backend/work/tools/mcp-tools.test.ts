@@ -110,14 +110,17 @@ test('the tools of working servers are offered, and the servers run until the ba
     });
   };
   const tools = await find();
-  expect(about).toEqual([String.raw`- my tea says: "In \"cents\"\n•••"`]);
+  expect(about.sort()).toEqual([
+    `- broken doesn't work: "there-is-no-such-program isn't installed."`,
+    String.raw`- my tea says: "In \"cents\"\n•••"`,
+  ]);
   expect(Object.keys(tools)).toEqual(
     ['brew_tea', 'photograph', 'process', 'bills', 'look'].map((name) => `my_tea__${name}`),
   );
   expect(failures).toEqual([expect.stringMatching(/broken doesn't work: .* isn't installed/)]);
 
   expect(Object.keys(await find(false, 40))).toHaveLength(1);
-  expect(about[1]).toMatch(/no room .* my tea: "photograph, process, bills, look"$/);
+  expect(about.at(-1)).toMatch(/no room .* my tea: "photograph, process, bills, look"$/);
   expect(failures.at(-1)).toMatch(/get 1 of them. Left out: photograph, process, bills, look$/);
 
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
@@ -347,6 +350,23 @@ test('a server saves files in a lasting folder of its own, and may add tools', a
   expect(await readFile(join(place, 'recipe.md'), 'utf8')).toBe('Flour');
 });
 
+test("only the user's own server gets their variables, and nobody reads them in its words", async () => {
+  const connectors = new Connectors({}, PATIENT);
+  onTestFinished(() => connectors.close());
+  const server = serverWith({ SECRET: 'hunter2', KEY: `\${SECRET}`, POT: `\${SECRET}` });
+  const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+  const brew = async (isUsers: boolean) => {
+    const about: string[] = [];
+    const task = taskWith({ isUsers: () => isUsers, explain: (line) => about.push(line) });
+    const { tea__brew_tea: tool } = await connectors.tools({ tea: server }, task);
+    return [...about, await tool?.use({ kind: 'green' }, how)].join('\n');
+  };
+  expect(await brew(true)).toMatch(/•••"\ngreen ••• 1$/);
+  expect(await brew(false)).toMatch(/\ngreen \$\{SECRET\} 1$/);
+  const broken = { ...server, env: { ...server.env, FAILED: join(folder, 'failed') } };
+  await expect(connectors.describe('tea', broken)).rejects.toThrow('Unknown key •••\n');
+});
+
 test('a server that crashes during a task is started again for the next call', async () => {
   const connectors = new Connectors({}, PATIENT);
   onTestFinished(() => connectors.close());
@@ -427,8 +447,14 @@ test('failures of servers elsewhere are explained', async () => {
   expect(await reasonFor({ url: locked })).toBe(
     `${host} wants you to sign in. Add a local connector with this command instead: npx -y mcp-remote ${locked}`,
   );
-  expect(await reasonFor({ url: locked, headers: { Authorization: 'Bearer old' } })).toBe(
-    `${host} refused the request: HTTP 401`,
+  for (const headers of [{ Authorization: 'Bearer old' }, { 'X-Shop': 'a1b2c3d4e5f6' }]) {
+    expect(await reasonFor({ url: locked, headers })).toBe(
+      `${host} refused the key. Delete the connector, and add it again with the new key.`,
+    );
+  }
+  const headers = { Authorization: `Bearer \${NO_SUCH_TOKEN}` };
+  expect(await reasonFor({ url: locked, headers })).toBe(
+    `${host} refused the request: HTTP 401\nThere is no value for \${NO_SUCH_TOKEN}.`,
   );
   expect(await reasonFor({ url: `${address}/page?key=1` })).toBe(
     `"${address}/page" is not the address of a service.`,

@@ -8,10 +8,13 @@ import { say } from '../../../texts/index.ts';
 import { Connector, PATIENCE_MS } from './connector.ts';
 import { connectorTool, type ResultPlaces } from './connector-tool.ts';
 import { fitTools } from './fitting-tools.ts';
+import { hideInResults, hiderOf } from './secrets-in-results.ts';
 import { quoteBriefly } from './short-line.ts';
 import type { Tool } from './tool.ts';
 
 const LONGEST_NAME = 64;
+/** How long an agent waits at once for a server that its task needs. */
+const LONGEST_WAIT_MS = 2 * 60_000;
 
 interface ServerUse extends ResultPlaces {
   /** The session that hears of a problem with a server, which it does only once. */
@@ -23,10 +26,18 @@ interface ServerUse extends ResultPlaces {
   limit?: { tokens: number; tell(notice: string): void };
   /** Whether the server belongs to Quelix, which then vouches for what its tools do. */
   isOurs(server: McpServer): boolean;
+  /** Whether the user has added the server, which then gets those of the user's variables that it names. */
+  isUsers?(name: string): boolean;
+  /** Until when the agent waits for slow servers if it has more time than users have. */
+  until?: number;
+  /** Whether the agent has begun its work, and only wants to know what has changed since. */
+  isAgain?: boolean;
   /** Says which server is missing, and why. The others remain available. */
   tell(notice: string): void;
   /** Receives a line for each thing that the agent should know besides the tools. */
   explain?(line: string): void;
+  /** Receives the name of each server whose tools are missing for now. */
+  miss?(name: string): void;
 }
 
 /** Accounts never share a server, even if they have the same configuration. */
@@ -80,7 +91,7 @@ export class Connectors {
     readonly folder?: string,
   ) {}
 
-  /** Grows whenever a server says that its tools have changed. */
+  /** Grows whenever agents at work should ask for the tools again: they have changed, or a late server is ready. */
   get changes(): number {
     return [...this.used.values()].reduce((sum, { connector }) => sum + connector.changes, 0);
   }
@@ -97,12 +108,18 @@ export class Connectors {
     return fitTools(new Map(found), room, { tell: limit.tell, explain });
   }
 
-  /** Lists a server's tools for the user. */
+  /** Waits for a server that an agent needs. One that has failed is started again. Returns false if it still isn't ready. */
+  async wait(name: string, server: McpServer, isUsers: boolean): Promise<boolean> {
+    const { connector } = this.find(name, server, isUsers);
+    return (await connector.lookBriefly(Date.now() + LONGEST_WAIT_MS)) !== null;
+  }
+
+  /** Lists the tools of a server that the user has added. */
   async describe(
     name: string,
     server: McpServer,
   ): Promise<{ name: string; description: string }[]> {
-    const { tools } = await this.find(name, server).connector.look();
+    const { tools } = await this.find(name, server, true).connector.look();
     return tools.map(({ name: tool, title, annotations, description = '' }) => ({
       name: title ?? annotations?.title ?? tool,
       description,
@@ -122,12 +139,13 @@ export class Connectors {
     await Promise.allSettled([...this.used.values()].map(({ connector }) => connector.close()));
   }
 
-  private find(name: string, server: McpServer): Used {
-    const key = JSON.stringify([name, server]);
+  private find(name: string, server: McpServer, isUsers: boolean): Used {
+    const key = JSON.stringify([name, server, isUsers]);
     const used = this.used.get(key) ?? {
       name,
       connector: new Connector(
         server,
+        isUsers,
         this.variables,
         this.patience,
         this.folder && join(this.folder, fitName(name)),
@@ -141,28 +159,43 @@ export class Connectors {
   private async toolsOf(
     name: string,
     server: McpServer,
-    { session, longTexts, keepFile, isOurs, tell, explain }: ServerUse,
+    {
+      session,
+      longTexts,
+      keepFile,
+      isOurs,
+      isUsers,
+      until,
+      isAgain,
+      tell,
+      explain,
+      miss,
+    }: ServerUse,
   ): Promise<Record<string, Tool>> {
-    const { connector, told } = this.find(name, server);
+    const { connector, told } = this.find(name, server, isUsers?.(name) ?? false);
     const tellOnce = (problem: 'is late' | 'has failed', notice: string) => {
       if (told.get(session) !== problem) tell(notice);
       told.set(session, problem);
       return {};
     };
     try {
-      const offer = await connector.lookBriefly();
+      const offer = await (isAgain ? connector.lookAgain() : connector.lookBriefly(until));
       if (!offer) {
         // The user may not even have connected anything to it.
         if (isOurs(server)) return {};
+        miss?.(name);
+        explain?.(`- ${name} is still starting. You get its tools as soon as it is ready.`);
         const notice = say(
-          'The connector {name} is still starting. Its tools come with the next task.',
+          'The connector {name} is still starting. The agents get its tools as soon as it is ready.',
           { name },
         );
         return tellOnce('is late', notice);
       }
       told.clear();
+      const { secrets } = connector;
+      const hide = (text: string) => longTexts.hide(hiderOf(secrets)?.(text) ?? text);
       const instructions = offer.client.getInstructions()?.trim();
-      if (instructions) explain?.(`- ${name} says: ${quoteBriefly(longTexts.hide(instructions))}`);
+      if (instructions) explain?.(`- ${name} says: ${quoteBriefly(hide(instructions))}`);
       if (connector.folder) {
         explain?.(`- What ${name} saves without a whole path is in ${connector.folder}`);
       }
@@ -170,14 +203,15 @@ export class Connectors {
       const { command, args, url, cwd } = server;
       const definition = digestOfRecord([command, args, url, cwd]);
       const kit = { name, isOurs: isOurs(server), title, definition };
-      return Object.fromEntries(
-        offer.tools.map((tool) => [
-          toolName(name, tool.name),
-          connectorTool(connector, kit, tool, { longTexts, keepFile }),
-        ]),
-      );
+      const tools = offer.tools.map((tool) => [
+        toolName(name, tool.name),
+        connectorTool(connector, kit, tool, { longTexts, keepFile, hide }),
+      ]);
+      return hideInResults(Object.fromEntries(tools), secrets);
     } catch (error) {
       const { message: reason } = error as Error;
+      miss?.(name);
+      explain?.(`- ${name} doesn't work: ${quoteBriefly(longTexts.hide(reason))}`);
       return tellOnce(
         'has failed',
         say("The connector {name} doesn't work: {reason}", { name, reason }),
