@@ -221,6 +221,8 @@ export const texts: Translation = {
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     'رفض {host} المفتاح. احذف الموصل ثم أضفه من جديد بالمفتاح الجديد.',
   'Its file with variables cannot be read: {path}': 'تتعذر قراءة ملف المتغيرات الخاص به: {path}',
+  'You can write the note in Settings > Memory, or turn on Auto Memory there.':
+    'يمكنك كتابة الملاحظة في الإعدادات > الذاكرة، أو تشغيل الذاكرة التلقائية هناك.',
   "{name} isn't installed.": '‏{name} غير مثبّت.',
   '{name} ended before it was ready.': 'انتهى {name} قبل أن يصبح جاهزًا.',
   'Use {name}': 'استخدام {name}',

@@ -241,6 +241,8 @@ export const texts = {
     '{host} hat den Schlüssel abgelehnt. Löschen Sie den Konnektor, und fügen Sie ihn mit dem neuen Schlüssel wieder hinzu.',
   'Its file with variables cannot be read: {path}':
     'Seine Datei mit Variablen lässt sich nicht lesen: {path}',
+  'You can write the note in Settings > Memory, or turn on Auto Memory there.':
+    'Sie können die Notiz unter Einstellungen > Gedächtnis eintragen oder dort Auto-Memory einschalten.',
   "{name} isn't installed.": '{name} ist nicht installiert.',
   '{name} ended before it was ready.': '{name} wurde beendet, bevor es bereit war.',
   'Use {name}': '{name} verwenden',

@@ -235,6 +235,8 @@ export const texts: Translation = {
     '{host} rechazó la clave. Elimina el conector y vuelve a añadirlo con la clave nueva.',
   'Its file with variables cannot be read: {path}':
     'No se puede leer su archivo de variables: {path}',
+  'You can write the note in Settings > Memory, or turn on Auto Memory there.':
+    'Puedes escribir la nota en Ajustes > Memoria o activar allí Memoria automática.',
   "{name} isn't installed.": '{name} no está instalado.',
   '{name} ended before it was ready.': '{name} terminó antes de estar listo.',
   'Use {name}': 'Usar {name}',

@@ -237,6 +237,8 @@ export const texts: Translation = {
     '{host} a refusé la clé. Supprimez le connecteur, puis ajoutez-le de nouveau avec la nouvelle clé.',
   'Its file with variables cannot be read: {path}':
     'Son fichier de variables est illisible : {path}',
+  'You can write the note in Settings > Memory, or turn on Auto Memory there.':
+    'Vous pouvez écrire la note dans Paramètres > Mémoire, ou y activer Mémoire automatique.',
   "{name} isn't installed.": '{name} n’est pas installé.',
   '{name} ended before it was ready.': '{name} s’est arrêté avant d’être prêt.',
   'Use {name}': 'Utiliser {name}',

@@ -238,6 +238,8 @@ export const texts: Translation = {
     '{host} ha rifiutato la chiave. Elimina il connettore e aggiungilo di nuovo con la nuova chiave.',
   'Its file with variables cannot be read: {path}':
     'Impossibile leggere il suo file di variabili: {path}',
+  'You can write the note in Settings > Memory, or turn on Auto Memory there.':
+    'Puoi scrivere la nota in Impostazioni > Memoria o attivare lì Memoria automatica.',
   "{name} isn't installed.": '{name} non è installato.',
   '{name} ended before it was ready.': '{name} si è chiuso prima di essere pronto.',
   'Use {name}': 'Usare {name}',

@@ -236,6 +236,8 @@ export const texts: Translation = {
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} がキーを拒否しました。コネクタを削除し、新しいキーで追加し直してください。',
   'Its file with variables cannot be read: {path}': '変数のファイルを読み込めません：{path}',
+  'You can write the note in Settings > Memory, or turn on Auto Memory there.':
+    'メモは「設定」>「メモリ」で書き込めます。そこで「自動メモリ」をオンにすることもできます。',
   "{name} isn't installed.": '{name} がインストールされていません。',
   '{name} ended before it was ready.': '{name} は準備ができる前に終了しました。',
   'Use {name}': '{name} の使用',

@@ -226,6 +226,8 @@ export const texts: Translation = {
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host}에서 키를 거부했습니다. 커넥터를 삭제한 다음 새 키로 다시 추가하세요.',
   'Its file with variables cannot be read: {path}': '변수 파일을 읽을 수 없습니다: {path}',
+  'You can write the note in Settings > Memory, or turn on Auto Memory there.':
+    '설정 > 메모리에서 메모를 직접 작성하거나 자동 메모리를 켤 수 있습니다.',
   "{name} isn't installed.": '{name}이(가) 설치되어 있지 않습니다.',
   '{name} ended before it was ready.': '{name}이(가) 준비되기 전에 종료되었습니다.',
   'Use {name}': '{name} 사용',

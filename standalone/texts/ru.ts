@@ -230,6 +230,8 @@ export const texts: Translation = {
     '{host} не принимает ключ. Удалите коннектор и добавьте его снова с новым ключом.',
   'Its file with variables cannot be read: {path}':
     'Не удаётся прочитать его файл с переменными: {path}',
+  'You can write the note in Settings > Memory, or turn on Auto Memory there.':
+    'Вы можете записать заметку в разделе «Настройки > Память» или включить там автоматическую Память.',
   "{name} isn't installed.": 'Программа {name} не установлена.',
   '{name} ended before it was ready.': 'Программа {name} завершилась, не успев запуститься.',
   'Use {name}': 'Использование {name}',

@@ -209,6 +209,8 @@ export const texts: Translation = {
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} 拒绝了密钥。请删除该连接器，然后使用新密钥重新添加。',
   'Its file with variables cannot be read: {path}': '无法读取它的变量文件：{path}',
+  'You can write the note in Settings > Memory, or turn on Auto Memory there.':
+    '你可以在“设置 > 记忆”中写下这条笔记，或在那里开启自动记忆。',
   "{name} isn't installed.": '未安装 {name}。',
   '{name} ended before it was ready.': '{name} 在就绪之前就退出了。',
   'Use {name}': '使用 {name}',

@@ -211,6 +211,8 @@ export const texts: Translation = {
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} 拒絕了金鑰。請刪除該連接器，然後使用新金鑰重新新增。',
   'Its file with variables cannot be read: {path}': '無法讀取它的變數檔案：{path}',
+  'You can write the note in Settings > Memory, or turn on Auto Memory there.':
+    '你可以在「設定 > 記憶」中寫下這則筆記，或在那裡開啟自動記憶。',
   "{name} isn't installed.": '尚未安裝 {name}。',
   '{name} ended before it was ready.': '{name} 在就緒之前就結束了。',
   'Use {name}': '使用 {name}',

@@ -12,6 +12,7 @@ import {
   instructionsForOne,
   type Member,
   type Situation,
+  withoutMemory,
 } from './briefing.ts';
 import { type ContextWindow, findContextWindow, SMALL_WINDOW, shareOf } from './context-window.ts';
 import type { Conversation } from './conversation.ts';
@@ -363,7 +364,9 @@ class RunAgents {
 
   /** Read anew for each agent, because another one may have added notes. */
   private get notes(): string {
-    return this.memory.brief().text;
+    const { openPlaces } = this.memory;
+    const { text } = this.memory.brief();
+    return [text, openPlaces.length === 0 && withoutMemory()].filter(Boolean).join('\n\n');
   }
 
   private members(): typeof MEMBERS {
