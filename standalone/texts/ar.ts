@@ -214,8 +214,9 @@ export const texts: Translation = {
   'Run a command': 'تنفيذ أمر',
   'Run this command?': 'هل تريد تنفيذ هذا الأمر؟',
   "The connector {name} doesn't work: {reason}": 'الموصل {name} لا يعمل: {reason}',
-  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
-    'ما زال الموصل {name} قيد التشغيل. سيحصل الوكلاء على أدواته فور جاهزيته.',
+  'Connectors still starting: {names}. The agents get their tools as soon as they are ready.':
+    'موصلات ما زالت قيد التشغيل: {names}. سيحصل الوكلاء على أدواتها فور جاهزيتها.',
+  'Waiting for connectors that are still starting.': 'في انتظار موصلات ما زالت قيد التشغيل.',
   'The connector {name} has not started yet.': 'لم يبدأ تشغيل الموصل {name} بعد.',
   'There is no value for {names}.': 'لا توجد قيمة لـ {names}.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':

@@ -233,8 +233,10 @@ export const texts = {
   'Run this command?': 'Diesen Befehl ausführen?',
   "The connector {name} doesn't work: {reason}":
     'Der Konnektor {name} funktioniert nicht: {reason}',
-  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
-    'Der Konnektor {name} startet noch. Die Agenten bekommen seine Werkzeuge, sobald er bereit ist.',
+  'Connectors still starting: {names}. The agents get their tools as soon as they are ready.':
+    'Konnektoren, die noch starten: {names}. Die Agenten bekommen ihre Werkzeuge, sobald sie bereit sind.',
+  'Waiting for connectors that are still starting.':
+    'Es wird auf Konnektoren gewartet, die noch starten.',
   'The connector {name} has not started yet.': 'Der Konnektor {name} ist noch nicht gestartet.',
   'There is no value for {names}.': 'Für {names} gibt es keinen Wert.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':

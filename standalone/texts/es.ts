@@ -227,8 +227,10 @@ export const texts: Translation = {
   'Run a command': 'Ejecutar un comando',
   'Run this command?': '¿Ejecutar este comando?',
   "The connector {name} doesn't work: {reason}": 'El conector {name} no funciona: {reason}',
-  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
-    'El conector {name} aún se está iniciando. Los agentes recibirán sus herramientas en cuanto esté listo.',
+  'Connectors still starting: {names}. The agents get their tools as soon as they are ready.':
+    'Conectores que aún se están iniciando: {names}. Los agentes recibirán sus herramientas en cuanto estén listas.',
+  'Waiting for connectors that are still starting.':
+    'Esperando a los conectores que aún se están iniciando.',
   'The connector {name} has not started yet.': 'El conector {name} todavía no se ha iniciado.',
   'There is no value for {names}.': 'No hay ningún valor para {names}.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':

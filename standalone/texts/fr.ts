@@ -229,8 +229,10 @@ export const texts: Translation = {
   'Run this command?': 'Exécuter cette commande ?',
   "The connector {name} doesn't work: {reason}":
     'Le connecteur {name} ne fonctionne pas : {reason}',
-  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
-    'Le connecteur {name} est encore en cours de démarrage. Les agents recevront ses outils dès qu’il sera prêt.',
+  'Connectors still starting: {names}. The agents get their tools as soon as they are ready.':
+    'Connecteurs encore en cours de démarrage : {names}. Les agents recevront leurs outils dès qu’ils seront prêts.',
+  'Waiting for connectors that are still starting.':
+    'En attente des connecteurs encore en cours de démarrage.',
   'The connector {name} has not started yet.': 'Le connecteur {name} n’a pas encore démarré.',
   'There is no value for {names}.': 'Il n’y a pas de valeur pour {names}.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':

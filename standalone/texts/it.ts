@@ -230,8 +230,10 @@ export const texts: Translation = {
   'Run a command': 'Eseguire un comando',
   'Run this command?': 'Eseguire questo comando?',
   "The connector {name} doesn't work: {reason}": 'Il connettore {name} non funziona: {reason}',
-  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
-    'Il connettore {name} è ancora in fase di avvio. Gli agenti riceveranno i suoi strumenti appena sarà pronto.',
+  'Connectors still starting: {names}. The agents get their tools as soon as they are ready.':
+    'Connettori ancora in fase di avvio: {names}. Gli agenti riceveranno i loro strumenti appena saranno pronti.',
+  'Waiting for connectors that are still starting.':
+    'In attesa dei connettori ancora in fase di avvio.',
   'The connector {name} has not started yet.': 'Il connettore {name} non si è ancora avviato.',
   'There is no value for {names}.': 'Non c’è alcun valore per {names}.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':

@@ -229,8 +229,9 @@ export const texts: Translation = {
   'Run a command': 'コマンドの実行',
   'Run this command?': 'このコマンドを実行しますか？',
   "The connector {name} doesn't work: {reason}": 'コネクタ {name} が動作しません：{reason}',
-  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
-    'コネクタ {name} はまだ起動中です。準備ができ次第、エージェントがツールを使えるようになります。',
+  'Connectors still starting: {names}. The agents get their tools as soon as they are ready.':
+    '起動中のコネクタ：{names}。準備ができ次第、エージェントがツールを使えるようになります。',
+  'Waiting for connectors that are still starting.': '起動中のコネクタを待っています。',
   'The connector {name} has not started yet.': 'コネクタ {name} はまだ起動していません。',
   'There is no value for {names}.': '{names} の値がありません。',
   '{host} refused the key. Delete the connector, and add it again with the new key.':

@@ -219,8 +219,10 @@ export const texts: Translation = {
   'Run a command': '명령 실행',
   'Run this command?': '이 명령을 실행할까요?',
   "The connector {name} doesn't work: {reason}": '커넥터 {name}이(가) 작동하지 않습니다: {reason}',
-  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
-    '커넥터 {name}이(가) 아직 시작하는 중입니다. 준비되는 대로 에이전트가 도구를 사용할 수 있습니다.',
+  'Connectors still starting: {names}. The agents get their tools as soon as they are ready.':
+    '아직 시작하는 중인 커넥터: {names}. 준비되는 대로 에이전트가 도구를 사용할 수 있습니다.',
+  'Waiting for connectors that are still starting.':
+    '아직 시작하는 중인 커넥터를 기다리고 있습니다.',
   'The connector {name} has not started yet.': '커넥터 {name}이(가) 아직 시작되지 않았습니다.',
   'There is no value for {names}.': '{names}의 값이 없습니다.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':

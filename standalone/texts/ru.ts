@@ -222,8 +222,10 @@ export const texts: Translation = {
   'Run a command': 'Выполнение команды',
   'Run this command?': 'Выполнить эту команду?',
   "The connector {name} doesn't work: {reason}": 'Коннектор {name} не работает: {reason}',
-  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
-    'Коннектор {name} ещё запускается. Агенты получат его инструменты, как только он будет готов.',
+  'Connectors still starting: {names}. The agents get their tools as soon as they are ready.':
+    'Ещё запускаются коннекторы: {names}. Агенты получат их инструменты, как только они будут готовы.',
+  'Waiting for connectors that are still starting.':
+    'Ожидание коннекторов, которые ещё запускаются.',
   'The connector {name} has not started yet.': 'Коннектор {name} ещё не запустился.',
   'There is no value for {names}.': 'Нет значения для {names}.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':

@@ -202,8 +202,9 @@ export const texts: Translation = {
   'Run a command': '运行命令',
   'Run this command?': '要运行此命令吗？',
   "The connector {name} doesn't work: {reason}": '连接器 {name} 无法工作：{reason}',
-  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
-    '连接器 {name} 仍在启动。准备就绪后，智能体即可使用它的工具。',
+  'Connectors still starting: {names}. The agents get their tools as soon as they are ready.':
+    '仍在启动的连接器：{names}。准备就绪后，智能体即可使用它们的工具。',
+  'Waiting for connectors that are still starting.': '正在等待仍在启动的连接器。',
   'The connector {name} has not started yet.': '连接器 {name} 尚未启动。',
   'There is no value for {names}.': '{names} 没有值。',
   '{host} refused the key. Delete the connector, and add it again with the new key.':

@@ -204,8 +204,9 @@ export const texts: Translation = {
   'Run a command': '執行指令',
   'Run this command?': '要執行此指令嗎？',
   "The connector {name} doesn't work: {reason}": '連接器 {name} 無法運作：{reason}',
-  'The connector {name} is still starting. The agents get its tools as soon as it is ready.':
-    '連接器 {name} 仍在啟動。準備就緒後，智能體即可使用它的工具。',
+  'Connectors still starting: {names}. The agents get their tools as soon as they are ready.':
+    '仍在啟動的連接器：{names}。準備就緒後，智能體即可使用它們的工具。',
+  'Waiting for connectors that are still starting.': '正在等待仍在啟動的連接器。',
   'The connector {name} has not started yet.': '連接器 {name} 尚未啟動。',
   'There is no value for {names}.': '{names} 沒有值。',
   '{host} refused the key. Delete the connector, and add it again with the new key.':

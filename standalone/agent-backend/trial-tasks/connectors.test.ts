@@ -64,7 +64,7 @@ test('a task gets the tools of a slow connector when it is ready, and an automat
 
   const ofUser = openChat('user', [
     async (sent) => {
-      expect(sent.text).toContain('- tea is still starting.');
+      expect(sent.text).toContain('- Still starting: tea.');
       expect(sent.tools).not.toContain('tea__brew');
       await writeFile(gate, '');
       return call('wait_for_connector', { name: 'tea' });

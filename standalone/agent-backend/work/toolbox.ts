@@ -349,7 +349,7 @@ export class Toolbox {
     if (connectors.folder) await this.savedFiles.addFrom(connectors.folder);
     const { server_url } = run.request;
     // Nobody would end a server that starts after the run has been stopped.
-    const tools = await run.unlessStopped(
+    const looking = run.unlessStopped(
       connectors.tools(all, {
         session: run.request.project_id,
         longTexts,
@@ -373,6 +373,7 @@ export class Toolbox {
         miss: (name) => missing.push(name),
       }),
     );
+    const tools = await missingConnectors.explain(looking, (notice) => this.tell(notice));
     this.words.hear(about.join('\n'));
     const asking = changeTools(tools, (tool) => ({
       approval: (input) => this.approvalToUse(tool, input),

@@ -380,7 +380,7 @@ test('a server that crashes during a task is started again for the next call', a
 
 test.each([
   // The user may not even have connected anything to ours.
-  ['is slow', 0, {}, ['1', '2'], /^The connector tea is still starting/],
+  ['is slow', 0, {}, ['1', '2'], /^Connectors still starting: tea\./],
   [
     'has failed before',
     600_000,

@@ -76,6 +76,12 @@ interface Used {
   told: Map<string, 'is late' | 'has failed'>;
 }
 
+interface LateServer {
+  name: string;
+  /** Whether the session has heard of it. */
+  isKnown: boolean;
+}
+
 /**
  * The MCP servers that an account's agents use. They keep running until the backend ends or their
  * configuration is removed.
@@ -97,12 +103,26 @@ export class Connectors {
   }
 
   async tools(servers: Record<string, McpServer>, use: ServerUse): Promise<Record<string, Tool>> {
+    const late: LateServer[] = [];
     const found = await Promise.all(
       Object.entries(servers).map(
-        async ([name, server]) => [name, await this.toolsOf(name, server, use)] as const,
+        async ([name, server]) => [name, await this.toolsOf(name, server, use, late)] as const,
       ),
     );
-    const { limit, explain } = use;
+    const { limit, tell, explain } = use;
+    if (late.length > 0) {
+      const names = late.map(({ name }) => name).join(', ');
+      explain?.(`- Still starting: ${names}. You get their tools as soon as they are ready.`);
+    }
+    const news = late.flatMap(({ name, isKnown }) => (isKnown ? [] : name));
+    if (news.length > 0) {
+      tell(
+        say(
+          'Connectors still starting: {names}. The agents get their tools as soon as they are ready.',
+          { names: news.join(', ') },
+        ),
+      );
+    }
     if (!limit) return Object.assign({}, ...found.map(([, tools]) => tools));
     const room = { tokens: limit.tokens, count: Number.POSITIVE_INFINITY };
     return fitTools(new Map(found), room, { tell: limit.tell, explain });
@@ -171,25 +191,18 @@ export class Connectors {
       explain,
       miss,
     }: ServerUse,
+    late: LateServer[],
   ): Promise<Record<string, Tool>> {
     const { connector, told } = this.find(name, server, isUsers?.(name) ?? false);
-    const tellOnce = (problem: 'is late' | 'has failed', notice: string) => {
-      if (told.get(session) !== problem) tell(notice);
-      told.set(session, problem);
-      return {};
-    };
     try {
       const offer = await (isAgain ? connector.lookAgain() : connector.lookBriefly(until));
       if (!offer) {
         // The user may not even have connected anything to it.
         if (isOurs(server)) return {};
         miss?.(name);
-        explain?.(`- ${name} is still starting. You get its tools as soon as it is ready.`);
-        const notice = say(
-          'The connector {name} is still starting. The agents get its tools as soon as it is ready.',
-          { name },
-        );
-        return tellOnce('is late', notice);
+        late.push({ name, isKnown: told.get(session) === 'is late' });
+        told.set(session, 'is late');
+        return {};
       }
       told.clear();
       const { secrets } = connector;
@@ -212,10 +225,11 @@ export class Connectors {
       const { message: reason } = error as Error;
       miss?.(name);
       explain?.(`- ${name} doesn't work: ${quoteBriefly(longTexts.hide(reason))}`);
-      return tellOnce(
-        'has failed',
-        say("The connector {name} doesn't work: {reason}", { name, reason }),
-      );
+      if (told.get(session) !== 'has failed') {
+        tell(say("The connector {name} doesn't work: {reason}", { name, reason }));
+      }
+      told.set(session, 'has failed');
+      return {};
     }
   }
 }

@@ -5,6 +5,8 @@ import { createTool, type Tool } from './tool.ts';
 
 /** How long an automation waits for its connectors before it begins. */
 const LONGEST_DELAY_MS = 2 * 60_000;
+/** Users' own tasks never wait that long. */
+const SILENT_MS = 10_000;
 
 interface MissingServer {
   name: string;
@@ -29,6 +31,17 @@ export class MissingConnectors {
     if (!this.isAutomation) return undefined;
     this.begin ??= Date.now();
     return this.begin + LONGEST_DELAY_MS;
+  }
+
+  /** Tells whoever looks at an automation what it is waiting for. */
+  async explain<Found>(looking: Promise<Found>, tell: (notice: string) => void): Promise<Found> {
+    const notice = say('Waiting for connectors that are still starting.');
+    const timer = setTimeout(() => tell(notice), SILENT_MS);
+    try {
+      return await looking;
+    } finally {
+      clearTimeout(timer);
+    }
   }
 
   /** Returns why an automation hasn't done its work, if a connector was missing for it to the end. */
