@@ -65,6 +65,17 @@ test.each([
   expect(approvalToFill(field, { text }, words)?.kind).toBe(kind);
 });
 
+test.each([
+  ['listbox', 'Green', undefined],
+  ['listbox', 'Green\nBlack', 'tell'],
+  ['listbox', 'shop\nAnn', undefined],
+  ['slider', '1500000', undefined],
+  ['slider', '4111 1111 1111 1111', 'tell'],
+])('in a %s of a site that the user has named, "%s" is asked about as %s', (role, text, kind) => {
+  const field = { ...fieldOn('https://tea.example/'), role, isChoice: true };
+  expect(approvalToFill(field, { text }, words)?.kind).toBe(kind);
+});
+
 test('pages of this computer may be opened and told anything, except for the secrets of others', () => {
   const kindOf = (text: string) => {
     const page = 'http://localhost:3000/order?tea=green';

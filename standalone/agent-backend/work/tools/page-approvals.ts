@@ -12,6 +12,9 @@ import { isDateOrTime } from './written-dates.ts';
 /** These usually only change what the page shows. */
 const HARMLESS = /^(tab|section|combobox|listbox|textbox|searchbox)$/;
 
+/** In digits. Longer numbers are those of cards, accounts and phones. */
+const LONGEST_AMOUNT = 7;
+
 /** Returns null if the agents have the address from outside, and it only leads somewhere. */
 export function approvalToOpen(address: string, words: OutsideWords): Approval | null {
   if (words.user.hasAddress(new URL(address))) return null;
@@ -145,7 +148,9 @@ export function approvalToFill(
   const toType = approvalToType(effect, text, words);
   const isSecret = toType?.kind === 'misdirect';
   const toTell =
-    isChoice && !isSecret ? approvalToChoose(page, `${name}: ${text}`, text, words) : toType;
+    isChoice && !isSecret && !canBeAnyText(role, text)
+      ? approvalToChoose(page, `${name}: ${text}`, text, words)
+      : toType;
   // Scripts of the page can read the field long before the form is sent.
   if (isPreparing && !submit) return toTell;
   const place = placeOf(page);
@@ -185,6 +190,12 @@ export function approvalToFill(
     ...form,
     also: saidWith(form.key, toTell),
   };
+}
+
+/** With enough options, or on a scale that is long enough, a page can get whatever an agent knows in one step. */
+function canBeAnyText(role: string, choice: string): boolean {
+  const isLongNumber = choice.replace(/\D/g, '').length > LONGEST_AMOUNT;
+  return choice.trim().includes('\n') || (role === 'slider' && isLongNumber);
 }
 
 /** Nobody wants to be asked about number, date and code of a card one by one. */
