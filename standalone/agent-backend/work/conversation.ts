@@ -25,6 +25,8 @@ export class Conversation {
   task: string | undefined;
   /** The number of results since the latest task began. */
   resultCount = 0;
+  /** How many answers the model has given. */
+  answers = 0;
   /** How often a summary has taken the place of what the agent knew. */
   summaries = 0;
   /** A summary changes nothing about them. */
@@ -47,6 +49,7 @@ export class Conversation {
         continue;
       }
       this.entries.push(entry);
+      if ('said' in entry) this.answers += 1;
       if ('result' in entry) {
         this.resultCount += 1;
         this.circles.add(entry);

@@ -77,7 +77,13 @@ test('of a long answer the agent gets the beginning, and can read on where that 
   expect(answer.length).toBeLessThan(41_000);
   const [, path = '', offset, column] =
     /path (.*), offset (\d+), column (\d+)\.$/.exec(answer) ?? [];
-  const { read_file } = fileTools({ folder: results, readable: [], results, readDocument });
+  const { read_file } = fileTools({
+    folder: results,
+    readable: [],
+    progress: () => ({ answers: 0, summaries: 0 }),
+    results,
+    readDocument,
+  });
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
   const place = { path, offset: Number(offset), column: Number(column) };
   const rest = String(await read_file?.use(place, how)).replace(/^\d+\t/gm, '');

@@ -282,7 +282,7 @@ export class Toolbox {
             results: longTexts.folder,
             madeFiles: this.madeFiles,
             programs: this.programs,
-            summaries: () => conversation.summaries,
+            progress: () => conversation,
             savedFiles,
             readDocument: place.readDocument,
           }),

@@ -2,7 +2,7 @@ import { isRecord } from '#api/json.ts';
 import { TOOLS } from '../tools/definitions.ts';
 import type { Tool } from '../tools/tool.ts';
 import { matchAt, parseLooseJson, readEntries, readLooseJson } from './loose-json.ts';
-import { findMeant } from './meant-name.ts';
+import { findMeant, INPUT_KEYS } from './meant-name.ts';
 
 export type Tools = Record<string, Pick<Tool, 'schema'>>;
 type Input = Record<string, unknown>;
@@ -42,14 +42,6 @@ const INPUT_LINE = /\s*\**Action Input\**:\**[^\S\n]*["']?([^\s{"'<][^\n"']*)["'
 /** In which calls may be wrapped. */
 const WRAPPERS = ['tool_calls', 'tool_call', 'function_call', 'function'];
 export const NAME_KEYS = ['name', 'tool', 'tool_name', 'function', 'action'];
-export const INPUT_KEYS = [
-  'arguments',
-  'parameters',
-  'input',
-  'args',
-  'tool_input',
-  'action_input',
-];
 /** What is written like a call, with such a name, is one even if there is no such tool. */
 const LIKE_TOOL = /[a-z\d][_.-][a-z]|[a-z][A-Z]/;
 

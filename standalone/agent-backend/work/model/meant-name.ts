@@ -1,6 +1,16 @@
 /** What some models write before the names of their tools. */
 const PREFIX = /^(?:functions?|tools?|default_api|api)[.:/]/i;
 
+/** What models call the arguments of a call. */
+export const INPUT_KEYS = [
+  'arguments',
+  'parameters',
+  'input',
+  'args',
+  'tool_input',
+  'action_input',
+];
+
 /**
  * Returns the name that is meant, such as `read_file` by `functions.readFile`, or undefined if it could be
  * several or none.

@@ -21,6 +21,7 @@ import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { findPrograms } from './connector-programs.ts';
 import { readDocument } from './documents.ts';
 import { fileTools } from './files.ts';
+import type { Progress } from './known-texts.ts';
 import { SavedFiles } from './saved-files.ts';
 import type { Approval, Tool } from './tool.ts';
 import { isWindows } from './user-shell.ts';
@@ -31,7 +32,7 @@ const PASTED = '20260304-121500-6a5b87b4-8a32-4322-abd3-393c81cdeefb-Tee_f_r_M_r
 let root: string;
 let folder: string;
 let tools: Record<string, Tool>;
-let summaries: number;
+let progress: Progress;
 
 beforeEach(async () => {
   root = await realpath(await mkdtemp(join(tmpdir(), 'quelix-files-')));
@@ -39,9 +40,9 @@ beforeEach(async () => {
   await mkdir(folder);
   tools = fileTools({
     ...{ folder, attached: [join(root, 'attached.txt'), join(root, PASTED)], readable: [] },
-    ...{ results: join(root, 'results'), readDocument, summaries: () => summaries },
+    ...{ results: join(root, 'results'), readDocument, progress: () => progress },
   });
-  summaries = 0;
+  progress = { answers: 0, summaries: 0 };
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -50,7 +51,12 @@ afterEach(() => {
 });
 
 const how = { signal: new AbortController().signal, print() {}, wrote() {} };
-const use = (name: string, input: object) => (tools[name] as Tool).use(input, how);
+const callBeforeOthers = (name: string, input: object) => (tools[name] as Tool).use(input, how);
+/** The next call is in the model's next answer. */
+const use = (name: string, input: object) =>
+  callBeforeOthers(name, input).finally(() => {
+    progress.answers += 1;
+  });
 const approval = (name: string, input: object) => tools[name]?.approval?.(input);
 const put = (path: string, content: string | Buffer) => writeFile(join(folder, path), content);
 const get = (path: string) => readFile(join(folder, path), 'utf8');
@@ -62,6 +68,17 @@ test('the user reads which file is meant, and not where the folder is', () => {
     expect(shown(name, join(root, 'other.txt'))).toBe(join(root, 'other.txt'));
   }
   expect(shown('list_files')).toBe('.');
+});
+
+test('a file at the top of the disk that cannot be there is meant to be in the folder', async () => {
+  await mkdir(join(folder, 'tea'));
+  await use('write_file', { path: '/quelix-list.txt', content: 'milk' });
+  await use('write_file', { path: '/tea/quelix.txt', content: 'green' });
+  expect(await get('quelix-list.txt')).toBe('milk');
+  expect(await use('read_file', { path: '/sandbox/tea/quelix.txt' })).toBe('1\tgreen');
+  const elsewhere = join(root, 'quelix-list.txt');
+  await expect(use('read_file', { path: elsewhere })).rejects.toThrow(`no file ${elsewhere}`);
+  await expect(use('read_file', { path: '/quelix-disk/a.txt' })).rejects.toThrow('/quelix-disk');
 });
 
 test('what the user sent can be read by its name, unless another file could be meant', async () => {
@@ -139,13 +156,50 @@ test('a file is only replaced by whoever knows all of its lines', async () => {
   await put('teas.txt', lines.join('\n'));
   await read(1, 5);
   await read(6);
-  summaries += 1;
+  progress.summaries += 1;
   await expect(write('mint')).rejects.toThrow('lost: 1–9.');
   await read(1);
   await read(2, 1);
-  summaries += 1;
+  progress.summaries += 1;
   await write('mint');
   expect(await get('teas.txt')).toBe('mint');
+});
+
+test('what a file says counts from the next answer on', async () => {
+  const path = 'teas.txt';
+  const write = (content: string) => use('write_file', { path, content });
+  await put(path, 'tea\n'.repeat(9));
+  await callBeforeOthers('read_file', { path });
+  const edit = { path, old_text: 'tea', new_text: 'mint', replace_all: true };
+  await callBeforeOthers('edit_file', edit);
+  await expect(write('All about tea')).rejects.toThrow('not seen');
+  expect(await get(path)).toBe('mint\n'.repeat(9));
+  // What was known before stays known.
+  await callBeforeOthers('read_file', { path });
+  expect(await write('mint\n')).toMatch('9 lines became 1.');
+});
+
+test.each<[string, string, string | null]>([
+  ['list.txt', 'milk\\nbread\\neggs', 'line breaks'],
+  ['list.txt', 'Milk\\nBread', 'line breaks'],
+  ['main.py', 'print(\\"a\\")\\nprint(\\"b\\")\\n', 'line breaks'],
+  ['data.json', '{"text": "milk\\nbread\\neggs"}', null],
+  ['list.txt', 'milk\\nbread\neggs', null],
+  ['path.txt', 'C:\\new\\notes', null],
+  ['path.txt', 'docs\\notes', null],
+  ['split.js', 'text.split(/\\r?\\n/)', null],
+  ['formula.tex', '$\\nu + \\nabla \\neq 0$', null],
+  ['main.py', '```python\nprint(1)\n```\n', 'fence'],
+  ['main.md', '```python\nprint(1)\n```\n', null],
+  ['notes.txt', '```\na\n```\nor\n```\nb\n```', null],
+  ['poem.txt', '1\tRoses are blue\n2\tTea is hot', 'line numbers'],
+  ['ids.tsv', '1\tAnn\n2\tBen', null],
+])('%s with %j is refused: %s', async (path, content, reason) => {
+  await put('poem.txt', 'Roses are red\nTea is green');
+  await use('read_file', { path: 'poem.txt' });
+  const write = use('write_file', { path, content });
+  if (reason) await expect(write).rejects.toThrow(reason);
+  else await write;
 });
 
 const POEM = ['Roses are red', 'Violets are blue', 'Tea is green', 'So are you'].join('\n');
@@ -185,7 +239,7 @@ test.each([
 
 test('agents that change one file at the same time lose nothing', async () => {
   const agents = Array.from({ length: 8 }, () =>
-    fileTools({ folder, readable: [], results: root, readDocument }),
+    fileTools({ folder, readable: [], results: root, readDocument, progress: () => progress }),
   );
   const names = agents.map((_, index) => `line ${index};`);
   await put('list.txt', names.join('\n'));
@@ -338,7 +392,14 @@ test('what was saved for the task may be read, but nothing else that is there', 
   await setTimeout(50);
   await savedFiles.addFrom(place);
   await savedFiles.add(join(root, 'bill.pdf'));
-  tools = fileTools({ folder, readable: [], results: root, readDocument, savedFiles });
+  tools = fileTools({
+    folder,
+    readable: [],
+    results: root,
+    readDocument,
+    progress: () => progress,
+    savedFiles,
+  });
   await mkdir(join(place, 'new'));
   for (const name of ['new/a.png', 'changed.png']) await writeFile(join(place, name), 'y');
   await symlink(join(place, 'old.png'), join(place, 'link.png'));
@@ -470,7 +531,14 @@ test.each([
     typeof value === 'string' ? value.replaceAll('$', folder) : value,
   );
   const programs = await findPrograms({ notes: definition }, folder);
-  tools = fileTools({ folder, readable: [], results: root, readDocument, programs });
+  tools = fileTools({
+    folder,
+    readable: [],
+    results: root,
+    readDocument,
+    progress: () => progress,
+    programs,
+  });
   const kindOf = async (path: string) =>
     (await approval('write_file', { path, content: 'x' }))?.kind;
   for (const path of parts) expect(await kindOf(path), path).toBe('act');

@@ -11,7 +11,7 @@ import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
 import { overviewOf } from '../folder-overview.ts';
 import { isPicture } from '../pictures.ts';
-import { refuseSlips } from './careless-text.ts';
+import { describeLoss, refuseSlips, refuseWrongForm } from './careless-text.ts';
 import type { ConnectorProgram } from './connector-programs.ts';
 import type { ToolInput } from './definitions.ts';
 import type { ReadDocument } from './document-reader.ts';
@@ -19,8 +19,9 @@ import type { DocumentContent } from './documents.ts';
 import { edited } from './edited-text.ts';
 import { type Found, findFiles, findText } from './find-files.ts';
 import { keepResult } from './kept-result.ts';
-import { KnownTexts } from './known-texts.ts';
+import { KnownTexts, type Progress } from './known-texts.ts';
 import { MadeFiles } from './made-files.ts';
+import { meantPath } from './meant-path.ts';
 import { showChange } from './shown-change.ts';
 import { effectOfWriting } from './steering-files.ts';
 import { BYTE_ORDER_MARK, inFormOf } from './text-form.ts';
@@ -58,17 +59,17 @@ interface Places {
   programs?: ConnectorProgram[];
   /** Those that a browser has saved for the run's agents. They may be read without asking. */
   savedFiles?: MadeFiles;
-  /** Returns how often a summary has taken the place of what the agent knew. */
-  summaries?(): number;
+  /** How far the agent's conversation has come. */
+  progress(): Progress;
   readDocument: ReadDocument;
 }
 
 export function fileTools(places: Places): Record<string, Tool> {
-  const { folder, madeFiles = new MadeFiles(), summaries = () => 0 } = places;
+  const { folder, madeFiles = new MadeFiles() } = places;
   const attached = [...new Set(places.attached)];
-  const known = new KnownTexts(summaries);
+  const known = new KnownTexts(places.progress);
   function find(path = '.'): string {
-    const place = resolve(folder, path.replace(/^~(?=$|[\\/])/, homedir()));
+    const place = resolve(folder, meantPath(path, folder).replace(/^~(?=$|[\\/])/, homedir()));
     if (isOnForeignShare(place, [folder, ...attached, ...places.readable])) {
       throw new Error(`${place} is on another computer. Use a command to get it from there.`);
     }
@@ -140,14 +141,18 @@ export function fileTools(places: Places): Record<string, Tool> {
   /** The file with what the agent wants in place of all of it, in the form that it has. */
   async function rewritten(path: string, content: string) {
     const before = await readText(path);
-    if (before === null) return { before, text: content, kept: [] };
     const name = show(path);
+    if (before === null) {
+      refuseWrongForm(before, content, name);
+      return { before, text: content, kept: [] };
+    }
     known.refuseUnread(path, before, name);
     if (before.trim() && !content.trim()) {
       throw new Error(`Your text is empty. If all of ${name} should go, use a command.`);
     }
     const inForm = inFormOf(before, content);
     await refuseSlips(before, inForm.text, name);
+    refuseWrongForm(before, inForm.text, name);
     return { before, ...inForm };
   }
 
@@ -294,11 +299,12 @@ export function fileTools(places: Places): Record<string, Tool> {
       async use({ path: given, content }, { wrote }) {
         const path = find(given);
         // The file may have changed while the user was being asked.
-        const { text, kept } = await replace(path, () => rewritten(path, content));
+        const { before, text, kept } = await replace(path, () => rewritten(path, content));
         known.wrote(path, text);
         wrote(path);
         const form = `Its ${kept.join(' and ')} stayed; a command changes that.`;
-        return `${show(path)} written.${kept.length > 0 ? ` ${form}` : ''}`;
+        const loss = describeLoss(before, text);
+        return `${show(path)} written.${loss}${kept.length > 0 ? ` ${form}` : ''}`;
       },
     }),
 

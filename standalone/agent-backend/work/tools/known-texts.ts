@@ -19,6 +19,21 @@ interface Known {
   summaries?: number;
 }
 
+/** What a model is about to learn: it hasn't seen the results of the calls in its latest answer. */
+interface Learned {
+  known: Known;
+  /** What it knew when it gave that answer, the one with this number. */
+  before?: { answer: number; known: Known | undefined };
+}
+
+/** What has happened in the agent's conversation. */
+export interface Progress {
+  /** How many answers the model has given. */
+  answers: number;
+  /** How often a summary has taken the place of what the agent knew. */
+  summaries: number;
+}
+
 interface Edit {
   before: string | null;
   text: string;
@@ -27,52 +42,55 @@ interface Edit {
 
 /** What an agent knows of the files that it has read or written. */
 export class KnownTexts {
-  private readonly texts = new Map<string, Known>();
+  private readonly texts = new Map<string, Learned>();
 
-  /** `summaries` returns how often a summary has taken the place of what the agent knew. */
-  constructor(private readonly summaries: () => number) {}
+  constructor(private readonly progress: () => Progress) {}
 
   read(path: string, text: string, { from, to }: ShownPart): void {
     const start = positionOf(text, from);
     const end = positionOf(text, to);
-    const known = this.knownOf(path, text);
+    const known = this.knownOf(this.texts.get(path)?.known, text);
     const unread = known.unread.flatMap((range) => [
       { start: range.start, end: Math.min(range.end, start) },
       { start: Math.max(range.start, end), end: range.end },
     ]);
     const isWhole = start === 0 && end === text.length;
+    const before = { answer: this.progress().answers, known: this.seen(path) };
     this.texts.set(path, {
-      text,
-      unread: unread.filter((range) => range.start < range.end),
-      summaries: isWhole ? undefined : known.summaries,
+      before,
+      known: {
+        text,
+        unread: unread.filter((range) => range.start < range.end),
+        summaries: isWhole ? undefined : known.summaries,
+      },
     });
   }
 
   wrote(path: string, text: string): void {
-    this.texts.set(path, { text, unread: [] });
+    this.texts.set(path, { known: { text, unread: [] } });
   }
 
-  edited(path: string, { before, text, kept }: Edit): void {
-    const known = this.texts.get(path);
-    // Otherwise the agent still doesn't know what others have changed.
-    if (before === null || known?.text !== before) return;
-    const unread = kept.flatMap(({ start, end, moved }) =>
-      known.unread
-        .map((range) => ({
-          start: afterBreaks(before, Math.max(range.start, start)),
-          end: Math.min(range.end, end),
-        }))
-        .filter((range) => range.start < range.end)
-        .map((range) => ({ start: range.start + moved, end: range.end + moved })),
-    );
-    this.texts.set(path, { ...known, text, unread });
+  edited(path: string, edit: Edit): void {
+    const learned = this.texts.get(path);
+    if (!learned) return;
+    const { known, before } = learned;
+    this.texts.set(path, {
+      known: afterEdit(known, edit),
+      before: before && { ...before, known: before.known && afterEdit(before.known, edit) },
+    });
   }
 
   /** Throws if the agent would lose something that it doesn't know when it replaces this text. */
   refuseUnread(path: string, text: string, name: string): void {
-    const known = this.texts.get(path);
+    const known = this.seen(path);
+    if (known !== this.texts.get(path)?.known) {
+      if (known?.text === text && this.knownOf(known, text).unread.length === 0) return;
+      throw new Error(
+        `You had not seen ${name} yet when you wrote this. Write it now that you have read it. ${UNLESS_MEANT}`,
+      );
+    }
     if (!known) throw new Error(`${name} exists. Read it before you change it. ${UNLESS_MEANT}`);
-    const { unread } = this.knownOf(path, text);
+    const { unread } = this.knownOf(known, text);
     if (unread.length === 0) return;
     if (known.text !== text) {
       throw new Error(`${name} has changed since you read it. Read it again. ${UNLESS_MEANT}`);
@@ -84,13 +102,33 @@ export class KnownTexts {
     );
   }
 
-  private knownOf(path: string, text: string): Known {
-    const known = this.texts.get(path);
-    const summaries = this.summaries();
+  /** What the model knew when it gave its latest answer. */
+  private seen(path: string): Known | undefined {
+    const { known, before } = this.texts.get(path) ?? {};
+    return before?.answer === this.progress().answers ? before.known : known;
+  }
+
+  private knownOf(known: Known | undefined, text: string): Known {
+    const { summaries } = this.progress();
     const isForgotten = known?.summaries !== undefined && known.summaries < summaries;
     if (known?.text === text && !isForgotten) return known;
     return { text, unread: text ? [{ start: 0, end: text.length }] : [], summaries };
   }
+}
+
+function afterEdit(known: Known, { before, text, kept }: Edit): Known {
+  // Otherwise the agent still doesn't know what others have changed.
+  if (before === null || known.text !== before) return known;
+  const unread = kept.flatMap(({ start, end, moved }) =>
+    known.unread
+      .map((range) => ({
+        start: afterBreaks(before, Math.max(range.start, start)),
+        end: Math.min(range.end, end),
+      }))
+      .filter((range) => range.start < range.end)
+      .map((range) => ({ start: range.start + moved, end: range.end + moved })),
+  );
+  return { ...known, text, unread };
 }
 
 function positionOf(text: string, { line, column }: Place): number {

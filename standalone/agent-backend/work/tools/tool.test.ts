@@ -10,6 +10,11 @@ test.each<[ToolName, object, string]>([
   ['run_command', { command: 'ls', timeout_seconds: '1e3' }, 'timeout_seconds'],
   ['run_command', { command: 'ls', timeout_seconds: 'soon' }, 'timeout_seconds'],
   ['read_file', { path: '' }, 'path'],
+  ['write_file', { path: 'a', content: 'b', append: true }, 'There is no append'],
+  ['run_command', { cmd: 'rm *', dry_run: true }, 'There is no cmd, dry_run'],
+  ['write_file', { file: 'a', filename: 'b', content: 'c' }, 'There is no file, filename'],
+  ['read_file', { path: ['a', 'b'] }, 'path'],
+  ['list_files', { query: 'tea' }, 'There is no query'],
   ['lark_list_chats', { all: true }, 'There is no all. There are: none'],
   [
     'make_plan',
@@ -44,6 +49,31 @@ test.each<[string, ToolName, object, object]>([
     'edit_file',
     { path: 'a', old_text: 'None', new_text: '', replace_all: 'True' },
     { path: 'a', old_text: 'None', new_text: '', replace_all: true },
+  ],
+  ['other names', 'write_file', { filePath: 'a', text: 'b' }, { path: 'a', content: 'b' }],
+  [
+    'all arguments into one',
+    'edit_file',
+    { name: 'edit_file', arguments: '{"file": "a", "old_string": "b", "new_string": "c"}' },
+    { path: 'a', old_text: 'b', new_text: 'c' },
+  ],
+  [
+    'what happens anyway, and lines',
+    'write_file',
+    { path: ['a'], content: ['b', 'c'], append: false, encoding: 'UTF-8', reason: 'You asked' },
+    { path: 'a', content: 'b\nc' },
+  ],
+  [
+    'data for a JSON file',
+    'write_file',
+    { path: 'a.json', content: { b: [1] } },
+    { path: 'a.json', content: '{\n  "b": [\n    1\n  ]\n}' },
+  ],
+  [
+    'why they do it',
+    'run_command',
+    { cmd: 'ls', description: 'Looks' },
+    { command: 'ls', purpose: 'Looks' },
   ],
 ])('models may write %s', (_, name, input, meant) => {
   expect(read(name, input)).toEqual(meant);

@@ -1,8 +1,7 @@
-import { isDeepStrictEqual } from 'node:util';
 import type { JSONSchema7 } from 'ai';
 import { z } from 'zod';
-import { parseLooseJson } from '../model/loose-json.ts';
 import { TOOLS, type ToolInput, type ToolName } from './definitions.ts';
+import { readArguments } from './meant-arguments.ts';
 
 /**
  * What an action does, as far as it matters for who has to approve it. `OUTCOMES` in `permissions.ts` says
@@ -185,54 +184,10 @@ export function createTool<Name extends ToolName>(
     description,
     schema,
     read(given) {
-      // Some models send null for arguments that they leave out.
-      const values = Object.entries(Object(given)).filter(([, value]) => value !== null);
-      const { data, error } = readMeant(known, Object.fromEntries(values));
+      const { data, error } = readArguments(known, given);
       if (error) throw new Error(`The arguments are wrong.\n${z.prettifyError(error)}`);
       return data;
     },
     ...(implementation as Implementation<unknown>),
   };
-}
-
-/** What some models write for arguments that they leave out. */
-const NOTHING = /^\s*(?:0|none|null|undefined)?\s*$/i;
-/** A list that is written as text may have slips of its own. */
-const MOST_CORRECTIONS = 3;
-
-/** Puts small slips right, but only in what is refused otherwise. */
-function readMeant(
-  schema: z.ZodObject,
-  input: object,
-  left = MOST_CORRECTIONS,
-): ReturnType<z.ZodObject['safeParse']> {
-  const read = schema.safeParse(input, { error: nameArguments });
-  if (read.success || left === 0) return read;
-  const corrected = structuredClone(input);
-  for (const { path } of read.error.issues) correct(corrected, path);
-  if (isDeepStrictEqual(corrected, input)) return read;
-  const again = readMeant(schema, corrected, left - 1);
-  return again.success || again.error.issues.length < read.error.issues.length ? again : read;
-}
-
-function correct(input: object, path: PropertyKey[]): void {
-  const key = path.at(-1) ?? '';
-  const holder = path.slice(0, -1).reduce((one, step) => Object(one)[step], input as unknown);
-  const value = Object(holder)[key];
-  const meant = typeof value === 'string' ? valueIn(value) : undefined;
-  if (meant !== undefined) Object(holder)[key] = meant;
-  else if (NOTHING.test(String(value)) && !Array.isArray(holder)) delete Object(holder)[key];
-}
-
-/** Returns the number, truth value, list or object that stands in a text. */
-function valueIn(text: string): unknown {
-  if (/^\s*(?:\d+|true|false|[[{].*)\s*$/is.test(text)) return parseLooseJson(text);
-  return undefined;
-}
-
-/** Tells which arguments there are if a call has others. */
-function nameArguments(issue: z.core.$ZodRawIssue): string | undefined {
-  if (issue.code !== 'unrecognized_keys' || !(issue.inst instanceof z.ZodObject)) return;
-  const names = Object.keys(issue.inst.shape).join(', ') || 'none';
-  return `There is no ${issue.keys.join(', ')}. There are: ${names}`;
 }
