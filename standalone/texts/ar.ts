@@ -305,6 +305,8 @@ export const texts: Translation = {
     'يستدعي {model} أدواته بطريقة لا يمكن قراءتها.',
   'The service of {model} withholds the answer because of its content rules.':
     'تحجب خدمة {model} الإجابة بسبب قواعد المحتوى لديها.',
+  '{model} calls its tools with the wrong arguments ({reason}).':
+    'يستدعي {model} أدواته بمعطيات خاطئة ({reason}).',
   '{model} repeats the same steps without getting any further.':
     'يكرر {model} الخطوات نفسها دون أي تقدم.',
   '{reason} Trying again.': '{reason} جارٍ إعادة المحاولة.',

@@ -329,6 +329,8 @@ export const texts = {
     '{model} ruft seine Werkzeuge so auf, dass es nicht zu lesen ist.',
   'The service of {model} withholds the answer because of its content rules.':
     'Der Dienst von {model} hält die Antwort wegen seiner Inhaltsregeln zurück.',
+  '{model} calls its tools with the wrong arguments ({reason}).':
+    '{model} ruft seine Werkzeuge mit falschen Angaben auf ({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model} wiederholt dieselben Schritte, ohne weiterzukommen.',
   '{reason} Trying again.': '{reason} Neuer Versuch.',

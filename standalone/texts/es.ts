@@ -321,6 +321,8 @@ export const texts: Translation = {
     '{model} llama a sus herramientas de una forma que no se puede leer.',
   'The service of {model} withholds the answer because of its content rules.':
     'El servicio de {model} retiene la respuesta por sus normas de contenido.',
+  '{model} calls its tools with the wrong arguments ({reason}).':
+    '{model} llama a sus herramientas con argumentos incorrectos ({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model} repite los mismos pasos sin avanzar.',
   '{reason} Trying again.': '{reason} Nuevo intento.',

@@ -327,6 +327,8 @@ export const texts: Translation = {
     '{model} appelle ses outils d’une façon illisible.',
   'The service of {model} withholds the answer because of its content rules.':
     'Le service de {model} retient la réponse en raison de ses règles de contenu.',
+  '{model} calls its tools with the wrong arguments ({reason}).':
+    '{model} appelle ses outils avec de mauvais arguments ({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model} répète les mêmes étapes sans avancer.',
   '{reason} Trying again.': '{reason} Nouvelle tentative.',

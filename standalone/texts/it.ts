@@ -327,6 +327,8 @@ export const texts: Translation = {
     '{model} richiama i suoi strumenti in un modo illeggibile.',
   'The service of {model} withholds the answer because of its content rules.':
     'Il servizio di {model} trattiene la risposta per via delle sue regole sui contenuti.',
+  '{model} calls its tools with the wrong arguments ({reason}).':
+    '{model} richiama i suoi strumenti con argomenti sbagliati ({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model} ripete gli stessi passaggi senza fare progressi.',
   '{reason} Trying again.': '{reason} Nuovo tentativo.',

@@ -324,6 +324,8 @@ export const texts: Translation = {
     '{model} によるツールの呼び出しを読み取れません。',
   'The service of {model} withholds the answer because of its content rules.':
     '{model} のサービスがコンテンツ規則により回答を差し止めています。',
+  '{model} calls its tools with the wrong arguments ({reason}).':
+    '{model} は誤った引数でツールを呼び出しています（{reason}）。',
   '{model} repeats the same steps without getting any further.':
     '{model} は同じ手順を繰り返していて、先に進みません。',
   '{reason} Trying again.': '{reason} もう一度試しています。',

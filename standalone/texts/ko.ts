@@ -311,6 +311,8 @@ export const texts: Translation = {
   "{model} calls its tools in a way that can't be read.": '{model}의 도구 호출을 읽을 수 없습니다.',
   'The service of {model} withholds the answer because of its content rules.':
     '{model} 서비스가 콘텐츠 규칙 때문에 답변을 제공하지 않습니다.',
+  '{model} calls its tools with the wrong arguments ({reason}).':
+    '{model}이(가) 잘못된 인수로 도구를 호출합니다({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model}이(가) 진전 없이 같은 단계를 반복합니다.',
   '{reason} Trying again.': '{reason} 다시 시도하는 중입니다.',

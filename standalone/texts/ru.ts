@@ -317,6 +317,8 @@ export const texts: Translation = {
     '{model} вызывает инструменты так, что вызов нельзя прочитать.',
   'The service of {model} withholds the answer because of its content rules.':
     'Сервис {model} не передаёт ответ из-за своих правил о содержании.',
+  '{model} calls its tools with the wrong arguments ({reason}).':
+    '{model} вызывает инструменты с неверными аргументами ({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model} повторяет одни и те же шаги без результата.',
   '{reason} Trying again.': '{reason} Повторная попытка.',

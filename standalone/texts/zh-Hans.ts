@@ -288,6 +288,8 @@ export const texts: Translation = {
   "{model} calls its tools in a way that can't be read.": '{model} 调用工具的方式无法识别。',
   'The service of {model} withholds the answer because of its content rules.':
     '由于内容规则，{model} 的服务未提供回答。',
+  '{model} calls its tools with the wrong arguments ({reason}).':
+    '{model} 调用工具时使用了错误的参数（{reason}）。',
   '{model} repeats the same steps without getting any further.':
     '{model} 一直重复相同的步骤，没有进展。',
   '{reason} Trying again.': '{reason} 正在重试。',

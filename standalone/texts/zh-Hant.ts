@@ -290,6 +290,8 @@ export const texts: Translation = {
   "{model} calls its tools in a way that can't be read.": '{model} 呼叫工具的方式無法辨識。',
   'The service of {model} withholds the answer because of its content rules.':
     '由於內容規則，{model} 的服務未提供回答。',
+  '{model} calls its tools with the wrong arguments ({reason}).':
+    '{model} 呼叫工具時使用了錯誤的參數（{reason}）。',
   '{model} repeats the same steps without getting any further.':
     '{model} 一直重複相同的步驟，沒有進展。',
   '{reason} Trying again.': '{reason} 正在重試。',

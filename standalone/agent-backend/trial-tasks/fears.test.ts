@@ -384,6 +384,14 @@ test('a model that keeps repeating itself is stopped, and the task counts as fai
   expect(results().at(-1)).toContain('sleep');
 });
 
+test('whoever keeps giving wrong arguments is not told to ask for less', async () => {
+  const chat = openChat(Array(100).fill(call('read_file', { which: 'tea' })));
+  const { text } = await chat.ask('Which tea?');
+  expect(text).toMatch(
+    /wrong arguments \(There is no which\. There are: path.*\)\. A larger model/,
+  );
+});
+
 test('a model that says nothing may be too small, unless it has called tools before', async () => {
   const silence = Array(9).fill(say(''));
   const small = await openChat(silence).ask('What is here?');

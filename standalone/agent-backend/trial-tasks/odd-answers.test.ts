@@ -39,6 +39,7 @@ const readFile = (written: string) =>
     type: 'function',
     function: { name: 'readFile', arguments: written },
   });
+const named = (name: string) => ({ function: { name, arguments: JSON.stringify(tea) } });
 const calls = (...tool_calls: object[]) => piece({ tool_calls }) + piece({}, 'tool_calls');
 const tea = { path: 'tea.txt' };
 const milk = { path: 'milk.txt' };
@@ -56,6 +57,23 @@ test.concurrent.each([
   [
     'a call that is announced and never arrives',
     [piece({ content: 'I look' }, 'tool_calls'), both],
+  ],
+  [
+    'arguments as an object',
+    [
+      calls({
+        ...read('a', null),
+        function: { name: 'read_file', arguments: { path: 'tea.txt' } },
+      }),
+      calls(read('b', milk)),
+    ],
+  ],
+  [
+    'a name with marks behind it',
+    [
+      calls({ ...read('a', null), ...named('read_file<|channel|>commentary') }),
+      calls(read('b', milk)),
+    ],
   ],
   ['an error in the middle', [piece({ content: 'I' }) + event({ error: { code: 502 } }), both]],
   ['half a piece', [`${piece({ content: 'I look' })}data: {"choi\n\n`, both]],

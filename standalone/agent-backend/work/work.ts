@@ -13,9 +13,9 @@ import { type Model, messageOf, type ToolCall } from './model/model.ts';
 import { retryingModel } from './model/retrying-model.ts';
 import { hasCalledTools } from './model/tool-callers.ts';
 import { findFault, withNoteOnCall } from './model/useless-answer.ts';
-import { weakness } from './model/weak-model.ts';
 import { REFUSED } from './permissions.ts';
 import { prepareAgents } from './run-agents.ts';
+import { BROKEN_ARGUMENTS, explainCircle } from './stuck.ts';
 import { type Approval, changesSomething, type Tool, type ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
@@ -124,11 +124,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     }
     told = [];
     if (conversation.circles.isStuckWith(answer.calls)) {
-      throw weakness(
-        model,
-        say('{model} repeats the same steps without getting any further.', { model: model.name }),
-        say('Ask for less at once, or try another model.'),
-      );
+      throw explainCircle(model, conversation, answer.calls);
     }
     const { message: said, calls, tokens } = answer;
     const entry = { said, calls, tokens, model: model.id };
@@ -281,7 +277,7 @@ function explainBroken(input: unknown): string {
   const written = typeof input === 'string' ? input : JSON.stringify(input);
   const [start, end] = [written.slice(0, SHOWN_OF_CALL), written.slice(-SHOWN_OF_CALL)];
   const shown = written.length > 2 * SHOWN_OF_CALL ? `${start}\n[…]\n${end}` : written;
-  return `The arguments are no complete JSON object. Write them again, whole. If they were too long for one answer, work in smaller steps. You wrote:\n${shown}`;
+  return `${BROKEN_ARGUMENTS} Write them again, whole. If they were too long for one answer, work in smaller steps. You wrote:\n${shown}`;
 }
 
 /** The user also sees what can't even be tried, such as a change to a passage that isn't there. */

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { Agent } from './agent.ts';
 import { Conversation } from './conversation.ts';
 import { messageOf } from './model/model.ts';
-import { CALL_ALONE } from './model/useless-answer.ts';
+import { CALL_ALONE, SILENT } from './model/useless-answer.ts';
 import type { Tool } from './tools/tool.ts';
 import { takeWrittenCalls } from './written-calls.ts';
 
@@ -57,6 +57,23 @@ test('a call alone is carried out when it comes again, or while a new model is a
   expect(await isTaken(act, 'after result', { isCaller: true, isNew: true })).toBe(true);
   expect(await isTaken(act, 'after result', { isCaller: true })).toBe(false);
   expect(await isTaken(act, 'told', { isCaller: true })).toBe(true);
+});
+
+test('a call that ends the thoughts counts after two reminders, like one written as text', async () => {
+  const conversation = new Conversation(() => {});
+  const agent = { conversation, tools } as unknown as Agent;
+  const think = async (call: string, ...told: string[]) => {
+    const thoughts = `Not <tool_call>${act}</tool_call>, but this:\n<tool_call>\n${call}\n</tool_call>`;
+    const answer = { text: '', thoughts, calls: [], message: messageOf('', []), tokens: 0 };
+    const { calls, text } = await takeWrittenCalls(answer, agent, {
+      ...{ isCaller: false, isNew: true, told },
+    });
+    return calls[0]?.name ?? text;
+  };
+  expect(await think(look, SILENT)).toBe('');
+  expect(await think(look, SILENT, SILENT)).toBe('read_file');
+  expect(await think(act, SILENT, SILENT)).toContain(act);
+  expect(await think(act, SILENT, SILENT, CALL_ALONE)).toBe('run_command');
 });
 
 test('whoever only looks may say so, once a model that can call tools has written it twice', async () => {

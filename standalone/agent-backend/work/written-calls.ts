@@ -1,9 +1,12 @@
 import type { Agent } from './agent.ts';
-import { readCallInText } from './model/call-in-text.ts';
+import { callAtEnd, readCallInText } from './model/call-in-text.ts';
 import { withMeantCalls } from './model/meant-calls.ts';
-import type { Answer, ToolCall } from './model/model.ts';
-import { CALL_ALONE } from './model/useless-answer.ts';
+import { type Answer, messageOf, type ToolCall } from './model/model.ts';
+import { CALL_ALONE, SILENT } from './model/useless-answer.ts';
 import type { Tool } from './tools/tool.ts';
+
+/** After so many, a call in the thoughts counts. */
+const REMINDERS = 2;
 
 interface Writer {
   /** Whether the model has ever called a tool properly. */
@@ -19,10 +22,11 @@ interface Writer {
  * makes real calls of those that are meant beyond doubt. Of the others, `findFault` speaks to the model.
  */
 export async function takeWrittenCalls(
-  answer: Answer,
+  given: Answer,
   { conversation, tools }: Agent,
   { isCaller, isNew, told }: Writer,
 ): Promise<Answer> {
+  const answer = hasOnlyThought(given, told) ? withCallInThoughts(given, tools) : given;
   const isTold = told.at(-1) === CALL_ALONE;
   const isAtWork = isNew && 'result' in (conversation.entries.at(-1) ?? {});
   const alone = withMeantCalls(readCallInText(answer, tools, true), tools);
@@ -33,6 +37,16 @@ export async function takeWrittenCalls(
   if (read.calls.some((call) => conversation.hasResultOf(call))) return answer;
   const areHarmful = await Promise.all(read.calls.map((call) => mayDoHarm(call, tools)));
   return areHarmful.includes(true) ? answer : read;
+}
+
+/** Some models stop in the middle of their thoughts, right after a call, even if they are reminded. */
+function hasOnlyThought({ text }: Answer, told: string[]): boolean {
+  return !text && told.filter((advice) => advice === SILENT).length >= REMINDERS;
+}
+
+function withCallInThoughts(answer: Answer, tools: Record<string, Tool>): Answer {
+  const text = callAtEnd(answer.thoughts ?? '', tools);
+  return text ? { ...answer, text, message: messageOf(text, []) } : answer;
 }
 
 /** Whether the user might be asked about the call, even if these settings allow everything. */

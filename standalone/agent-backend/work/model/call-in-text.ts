@@ -86,6 +86,15 @@ export function holdsCall(text: string, tools: object): boolean {
   return new RegExp(`${named(names)}${inputs}|${alone}\\}`, 'i').test(text);
 }
 
+/** Returns the call with which thoughts end, if it is marked as one. */
+export function callAtEnd(thoughts: string, tools: Tools): string {
+  for (const { index } of thoughts.matchAll(new RegExp(MARKED_CALL, 'gim'))) {
+    const { calls, end } = readCalls(thoughts, index, tools);
+    if (calls.length > 0 && !thoughts.slice(end).trim()) return thoughts.slice(index);
+  }
+  return '';
+}
+
 /** Whether the text is meant as calls and nothing else, and can't be read. */
 function isBrokenCall(text: string, tools: Tools): boolean {
   const start = text.search(BEGUN_CALL);

@@ -16,6 +16,8 @@ interface FailureDetails {
   isUnreachable?: ModelFailed['isUnreachable'];
   /** What the user can change in the model's settings. */
   advice?: string;
+  /** Set if the reason says that already. */
+  settings?: ModelFailed['settings'];
   refusedKey?: ModelFailed['refusedKey'];
 }
 
@@ -54,6 +56,7 @@ export class ModelFailed extends Error {
       isUnreachable = false,
       waitMs,
       advice = '',
+      settings = advice ? 'models' : undefined,
       refusedKey,
     }: FailureDetails = {},
   ) {
@@ -66,7 +69,7 @@ export class ModelFailed extends Error {
     this.isUnreachable = isUnreachable;
     this.waitMs = waitMs;
     this.refusedKey = refusedKey;
-    if (advice) this.settings = 'models';
+    this.settings = settings;
   }
 }
 
@@ -75,6 +78,8 @@ const TOO_LONG =
 
 /** Refused for what somebody said or showed, not for how it was sent. */
 const INDECENT = /content.{0,15}(filter|policy)|safety|moderation/i;
+
+const LACKS_TOOLS = /(does(n't| not)|endpoints found that) support tool/i;
 
 const OVERLOADED = [502, 503, 529];
 
@@ -113,6 +118,12 @@ export async function explainFailure(
       isUnreachable: true,
       advice: say('Is it running? Its address is in Settings > Models.'),
     });
+  }
+  if (LACKS_TOOLS.test(reason)) {
+    return failed(
+      "{model} answers, but it calls no tools. Agents can't work without them: choose another model.",
+      { settings: 'models' },
+    );
   }
   const waitMs = waitIn(call?.responseHeaders, call?.responseBody);
   const isTooLong = (status === 429 ? /too large/i : TOO_LONG).test(reason);

@@ -11,7 +11,7 @@ import { plainTool } from './plain-tool.ts';
 import { connectProvider, type Route } from './providers.ts';
 import { findWorkaround, inForm, type Quirks, quirksOf, remember } from './quirks.ts';
 import { bindThoughts, keepBoundThoughts, remarkIn } from './signed-thoughts.ts';
-import { withoutThoughts, withoutThoughtsSoFar } from './thoughts.ts';
+import { thoughtsIn, withoutThoughts, withoutThoughtsSoFar } from './thoughts.ts';
 
 export interface Question {
   instructions: string;
@@ -41,6 +41,8 @@ export interface Answer {
   text: string;
   /** What it says while it works, from models that hand it over as a summary of their thoughts. */
   remark?: string;
+  /** What the model thought, as far as its service tells. */
+  thoughts?: string;
   calls: ToolCall[];
   /** Whether it ended because it reached a limit. */
   isCutOff?: boolean;
@@ -282,7 +284,8 @@ async function askProvider(
       part.type === 'tool-call' && !isRecord(part.input) ? { ...part, input: {} } : part,
     );
   const usage = await result.usage;
-  const text = withoutThoughts(await result.text);
+  const whole = await result.text;
+  const text = withoutThoughts(whole);
   const calls = await result.toolCalls;
   const end = endOfAnswer(model, {
     end: await result.finishReason,
@@ -294,6 +297,7 @@ async function askProvider(
     message: { role: 'assistant', content: bindThoughts(parts, bound.question) },
     text: note ? `${text}\n\n${note}` : text,
     remark: remarkIn(parts),
+    thoughts: ((await result.reasoningText) ?? '') + thoughtsIn(whole),
     isCutOff: end === 'length',
     isCallMissing: end === 'tool-calls' && calls.length === 0,
     isFiltered: end === 'content-filter',

@@ -5,6 +5,7 @@ import { hasWebPage } from '../web-page.ts';
 import { findMessages, withOtherPrefix, withVersion } from './addresses.ts';
 import { findRegion } from './bedrock.ts';
 import { isOllama, viaOwnAddress } from './ollama.ts';
+import { withPlainCalls } from './plain-calls.ts';
 
 /** Slow models on the user's own computer need a long time to read the question. */
 const SILENCE_LIMIT_MS = 30 * 60_000;
@@ -102,7 +103,7 @@ export async function connectProvider(
     name: 'google',
     includeUsage: true,
     transformRequestBody: (body: object) => ({ ...body, ...parameters, stream: true }),
-    fetch: isOllama(config) ? viaOwnAddress(fetch) : fetch,
+    fetch: withPlainCalls(isOllama(config) ? viaOwnAddress(fetch) : fetch),
   };
   if (azure) {
     const { deployment, ...access } = azure;
@@ -163,7 +164,8 @@ async function asStream(response: Response): Promise<Response> {
     const tool_calls = message.tool_calls?.map((call, index) => ({ ...call, index }));
     return { delta: { ...message, tool_calls }, finish_reason: finish_reason ?? 'stop' };
   });
-  return new Response(`data: ${JSON.stringify({ ...answer, choices })}\n\ndata: [DONE]\n\n`);
+  const events = `data: ${JSON.stringify({ ...answer, choices })}\n\ndata: [DONE]\n\n`;
+  return new Response(events, { headers: { 'Content-Type': 'text/event-stream' } });
 }
 
 interface WholeChoice {

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import type { AssistantModelMessage, ModelMessage } from 'ai';
 import type { Route } from './providers.ts';
 import { withoutReasoning } from './signed-thoughts.ts';
@@ -8,6 +9,8 @@ export interface Quirks extends Route {
   thoughts?: 'everywhere' | 'nowhere';
   /** Whether the user may only speak after an answer, and not right after a tool's result. */
   wantsAnswerBetween?: true;
+  /** Whether calls need ids of nine letters or digits, as in Mistral's templates. */
+  shortIds?: true;
   /** Whether the model can't be asked to sum up its thoughts for the user. */
   hidesThoughts?: true;
   /** Whether it can't keep a question for the next one. */
@@ -52,6 +55,7 @@ const WORKAROUNDS: [says: RegExp, (refusal: Refusal, quirks: Quirks) => Quirks |
       return { thoughts: isExtra.test(reason) ? 'nowhere' : 'everywhere' };
     },
   ],
+  [/\bids?\b.*(\b9\b|\bnine\b)/i, () => ({ shortIds: true })],
   [/\buser\b.{0,9} after .{0,9}\btool\b/, () => ({ wantsAnswerBetween: true })],
   [/adaptive|thinking\.(type|display)|temperature.*thinking/, () => ({ hidesThoughts: true })],
   [/cach/i, () => ({ keepsNothing: true })],
@@ -141,9 +145,10 @@ const BETWEEN: AssistantModelMessage = {
 /** Returns the messages in the form that the service accepts. */
 export function inForm(
   messages: ModelMessage[],
-  { thoughts, wantsAnswerBetween }: Quirks,
+  { thoughts, wantsAnswerBetween, shortIds }: Quirks,
 ): ModelMessage[] {
-  return messages.flatMap((message, index) => {
+  return messages.flatMap((given, index) => {
+    const message = shortIds ? withShortIds(given) : given;
     if (message.role === 'assistant') {
       if (thoughts === 'nowhere' || thoughtless.has(message)) return withoutReasoning(message);
       return thoughts === 'everywhere' ? withSomeThought(message) : message;
@@ -151,6 +156,18 @@ export function inForm(
     const isAfterResult = message.role === 'user' && messages[index - 1]?.role === 'tool';
     return isAfterResult && wantsAnswerBetween ? [BETWEEN, message] : message;
   });
+}
+
+function withShortIds(message: ModelMessage): ModelMessage {
+  if (typeof message.content === 'string') return message;
+  const content = message.content.map((part) =>
+    'toolCallId' in part ? { ...part, toolCallId: shortId(part.toolCallId) } : part,
+  );
+  return { ...message, content } as ModelMessage;
+}
+
+function shortId(id: string): string {
+  return /^[a-z\d]{9}$/i.test(id) ? id : createHash('sha256').update(id).digest('hex').slice(0, 9);
 }
 
 function withSomeThought(message: AssistantModelMessage): AssistantModelMessage {

@@ -36,6 +36,11 @@ test.each<[string, Answer, { valid: boolean; tools: boolean; says: RegExp }]>([
     { valid: false, tools: false, says: /doesn't know tea/ },
   ],
   ['hangs', slow(60_000, ready), { valid: false, tools: false, says: /not answered within/ }],
+  [
+    'has a model without tools',
+    refused(400, 'registry.ollama.ai/library/gemma3:4b does not support tools'),
+    { valid: false, tools: false, says: /calls no tools.*choose another model/ },
+  ],
   ['is busy', refused(503, 'Busy'), { valid: false, tools: false, says: /Busy/ }],
 ])('a service that %s', async (_, answer, { valid, tools, says }) => {
   const trial = {

@@ -14,6 +14,8 @@ interface Fault {
 const FORM = '{"name": "the tool", "arguments": {"its argument": "value"}}';
 /** Whoever writes nothing but a call after this wants it to be carried out. */
 export const CALL_ALONE = `There is a tool call in your answer, and nothing was done. To have it done, call the tool, or write nothing but ${FORM}. If the user should only read it, repeat your answer with a sentence before it.`;
+/** Said to a model that only thinks. */
+export const SILENT = 'You said nothing. Go on with the task, or give your answer.';
 const BROKEN = `Your tool call can't be read, so nothing was done. Write nothing but ${FORM}, as complete JSON.`;
 const MISSING =
   'You wanted to call a tool, but no call has arrived, so nothing was done. Call it again. If you need none, repeat your whole answer.';
@@ -58,7 +60,7 @@ export function findFault(
     };
   }
   return {
-    advice: 'You said nothing. Go on with the task, or give your answer.',
+    advice: SILENT,
     failure: (model) => weakness(model, say('{model} gives no answer.', { model: model.name })),
   };
 }

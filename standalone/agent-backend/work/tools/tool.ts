@@ -120,6 +120,8 @@ export type ToolResult =
       hasNews?: boolean;
     };
 
+export const WRONG_ARGUMENTS = 'The arguments are wrong.';
+
 /** What a tool does with arguments of this kind. */
 interface Implementation<Input> {
   /** A tool without a label shows its use in its own way. */
@@ -185,7 +187,7 @@ export function createTool<Name extends ToolName>(
     schema,
     read(given) {
       const { data, error } = readArguments(known, given);
-      if (error) throw new Error(`The arguments are wrong.\n${z.prettifyError(error)}`);
+      if (error) throw new Error(`${WRONG_ARGUMENTS}\n${z.prettifyError(error)}`);
       return data;
     },
     ...(implementation as Implementation<unknown>),
