@@ -243,8 +243,8 @@ export const texts: Translation = {
     'هل تريد حفظ هذه الملاحظة للمهام القادمة في هذه المساحة؟',
   'Keep this note for this session?': 'هل تريد حفظ هذه الملاحظة لهذه الجلسة؟',
   'A yes for the task covers only this command.': 'السماح لهذه المهمة يشمل هذا الأمر فقط.',
-  'A yes for the task covers only this command, even if agents change the files that it runs.':
-    'السماح لهذه المهمة يشمل هذا الأمر فقط، حتى لو غيّر الوكلاء الملفات التي يشغّلها.',
+  '"Allow for this task" allows exactly this command again, even if its script changes.':
+    '«السماح لهذه المهمة» يسمح بهذا الأمر نفسه مجددًا، حتى لو تغيّر السكربت الذي يشغّله.',
   'A yes for the task covers only this file.': 'السماح لهذه المهمة يشمل هذا الملف فقط.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     'قد تشغّل برامج أخرى هذا الملف أو تتبع ما فيه من تلقاء نفسها. السماح لهذه المهمة يشمل هذا الملف فقط.',

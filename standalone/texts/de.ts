@@ -265,8 +265,8 @@ export const texts = {
   'Keep this note for this session?': 'Diese Notiz für diese Sitzung behalten?',
   'A yes for the task covers only this command.':
     'Ein Ja für diesen Vorgang gilt nur für diesen Befehl.',
-  'A yes for the task covers only this command, even if agents change the files that it runs.':
-    'Ein Ja für diesen Vorgang gilt nur für diesen Befehl, auch wenn Agenten die Dateien ändern, die er ausführt.',
+  '"Allow for this task" allows exactly this command again, even if its script changes.':
+    '„Zulassen für diesen Vorgang“ erlaubt genau diesen Befehl auch später wieder, selbst wenn sich sein Skript ändert.',
   'A yes for the task covers only this file.':
     'Ein Ja für diesen Vorgang gilt nur für diese Datei.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':

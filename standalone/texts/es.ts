@@ -259,8 +259,8 @@ export const texts: Translation = {
   'Keep this note for this session?': '¿Guardar esta nota para esta sesión?',
   'A yes for the task covers only this command.':
     'Un sí para la tarea vale solo para este comando.',
-  'A yes for the task covers only this command, even if agents change the files that it runs.':
-    'Un sí para la tarea vale solo para este comando, aunque los agentes cambien los archivos que ejecuta.',
+  '"Allow for this task" allows exactly this command again, even if its script changes.':
+    '«Permitir en esta tarea» vuelve a permitir exactamente este comando, aunque cambie su script.',
   'A yes for the task covers only this file.': 'Un sí para la tarea vale solo para este archivo.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     'Otros programas pueden ejecutar este archivo por sí solos o seguir lo que dice. Un sí para la tarea vale solo para este archivo.',

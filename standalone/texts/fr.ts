@@ -262,8 +262,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'Garder cette note pour cette session ?',
   'A yes for the task covers only this command.':
     'Un oui pour la tâche vaut uniquement pour cette commande.',
-  'A yes for the task covers only this command, even if agents change the files that it runs.':
-    'Un oui pour la tâche vaut uniquement pour cette commande, même si les agents modifient les fichiers qu’elle exécute.',
+  '"Allow for this task" allows exactly this command again, even if its script changes.':
+    '« Autoriser pour cette tâche » autorise de nouveau exactement cette commande, même si son script change.',
   'A yes for the task covers only this file.':
     'Un oui pour la tâche vaut uniquement pour ce fichier.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':

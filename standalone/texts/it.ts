@@ -263,8 +263,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'Conservare questa nota per questa sessione?',
   'A yes for the task covers only this command.':
     'Un sì per l’attività vale solo per questo comando.',
-  'A yes for the task covers only this command, even if agents change the files that it runs.':
-    'Un sì per l’attività vale solo per questo comando, anche se gli agenti modificano i file che esegue.',
+  '"Allow for this task" allows exactly this command again, even if its script changes.':
+    '«Consentire per questa attività» consente di nuovo esattamente questo comando, anche se il suo script cambia.',
   'A yes for the task covers only this file.': 'Un sì per l’attività vale solo per questo file.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     'Altri programmi possono eseguire automaticamente questo file o seguire ciò che contiene. Un sì per l’attività vale solo per questo file.',

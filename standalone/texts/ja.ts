@@ -260,8 +260,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'このセッションのためにこのメモを保存しますか？',
   'A yes for the task covers only this command.':
     'この実行での許可は、このコマンドだけが対象です。',
-  'A yes for the task covers only this command, even if agents change the files that it runs.':
-    'この実行での許可は、このコマンドだけが対象です。コマンドが実行するファイルをエージェントが変更しても有効です。',
+  '"Allow for this task" allows exactly this command again, even if its script changes.':
+    '「この実行で許可」を選ぶと、このコマンドとまったく同じものが次回も許可されます。スクリプトが変更されていても同じです。',
   'A yes for the task covers only this file.': 'この実行での許可は、このファイルだけが対象です。',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     'ほかのプログラムが、このファイルを自動的に実行したり、その内容に従ったりすることがあります。この実行での許可は、このファイルだけが対象です。',

@@ -249,8 +249,8 @@ export const texts: Translation = {
     '이 스페이스의 앞으로의 작업을 위해 이 메모를 저장할까요?',
   'Keep this note for this session?': '이 세션을 위해 이 메모를 저장할까요?',
   'A yes for the task covers only this command.': '이번 실행 동안 허용하면 이 명령에만 적용됩니다.',
-  'A yes for the task covers only this command, even if agents change the files that it runs.':
-    '이번 실행 동안 허용하면 이 명령에만 적용되며, 명령이 실행하는 파일을 에이전트가 변경해도 유효합니다.',
+  '"Allow for this task" allows exactly this command again, even if its script changes.':
+    '‘이번 실행 동안 허용’을 선택하면 똑같은 명령이 다시 허용되며, 실행하는 스크립트가 바뀌어도 마찬가지입니다.',
   'A yes for the task covers only this file.': '이번 실행 동안 허용하면 이 파일에만 적용됩니다.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     '다른 프로그램이 이 파일을 자동으로 실행하거나 그 내용을 따를 수 있습니다. 이번 실행 동안 허용하면 이 파일에만 적용됩니다.',

@@ -254,8 +254,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'Сохранить эту заметку для этой сессии?',
   'A yes for the task covers only this command.':
     'Разрешение для этого запуска касается только этой команды.',
-  'A yes for the task covers only this command, even if agents change the files that it runs.':
-    'Разрешение для этого запуска касается только этой команды, даже если агенты изменят файлы, которые она выполняет.',
+  '"Allow for this task" allows exactly this command again, even if its script changes.':
+    '«Разрешить для этого запуска» разрешает и дальше именно эту команду, даже если её скрипт изменится.',
   'A yes for the task covers only this file.':
     'Разрешение для этого запуска касается только этого файла.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':

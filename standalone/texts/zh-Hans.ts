@@ -230,8 +230,8 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?': '要保存这条笔记供此 Space 以后的任务使用吗？',
   'Keep this note for this session?': '要保存这条笔记供此会话使用吗？',
   'A yes for the task covers only this command.': '本任务内的允许仅适用于此命令。',
-  'A yes for the task covers only this command, even if agents change the files that it runs.':
-    '本任务内的允许仅适用于此命令，即使智能体更改了它所运行的文件也同样有效。',
+  '"Allow for this task" allows exactly this command again, even if its script changes.':
+    '“本任务内允许”会再次允许完全相同的命令，即使其脚本已更改。',
   'A yes for the task covers only this file.': '本任务内的允许仅适用于此文件。',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     '其他程序可能会自动运行此文件或按其内容行事。本任务内的允许仅适用于此文件。',

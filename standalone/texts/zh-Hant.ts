@@ -232,8 +232,8 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?': '要儲存這則筆記供此 Space 以後的任務使用嗎？',
   'Keep this note for this session?': '要儲存這則筆記供此工作階段使用嗎？',
   'A yes for the task covers only this command.': '對此任務的允許僅適用於此指令。',
-  'A yes for the task covers only this command, even if agents change the files that it runs.':
-    '對此任務的允許僅適用於此指令，即使智能體變更了它所執行的檔案也一樣有效。',
+  '"Allow for this task" allows exactly this command again, even if its script changes.':
+    '「允許此任務」會再次允許完全相同的指令，即使其指令碼已變更。',
   'A yes for the task covers only this file.': '對此任務的允許僅適用於此檔案。',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     '其他程式可能會自動執行此檔案或依其內容行事。對此任務的允許僅適用於此檔案。',

@@ -683,7 +683,7 @@ test('a team that writes ten files and needs a command twice asks two questions'
   await chat.ask('Praise breakfast');
   expect(asked).toEqual([
     expect.stringMatching(/^Create .*\n.*all files that it creates/),
-    `Run this command?\nA yes for the task covers only this command, even if agents change the files that it runs.\n\n${command}`,
+    `Run this command?\n"Allow for this task" allows exactly this command again, even if its script changes.\n\n${command}`,
   ]);
   expect(await read('milk-5.md')).toBe('milk');
 });

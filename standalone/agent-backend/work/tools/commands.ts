@@ -1,4 +1,3 @@
-import { delimiter } from 'node:path';
 import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../running-programs.ts';
 import { stateOfCommand } from './command-state.ts';
@@ -8,7 +7,7 @@ import { mayRun } from './may-run.ts';
 import { runCommand } from './shell.ts';
 import { shortLine } from './short-line.ts';
 import { createTool, type Tool } from './tool.ts';
-import { userVariables } from './user-shell.ts';
+import { foldersOfPrograms, userVariables } from './user-shell.ts';
 
 const TIME_LIMIT_S = 600;
 const ANY_SCRIPT = 'any.sh';
@@ -55,7 +54,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           key: `run ${command}`,
           covers: mayRun(command, ANY_SCRIPT)
             ? say(
-                'A yes for the task covers only this command, even if agents change the files that it runs.',
+                '"Allow for this task" allows exactly this command again, even if its script changes.',
               )
             : say('A yes for the task covers only this command.'),
           lasting: state ? { appliesTo: shortLine(command), ...state } : undefined,
@@ -91,11 +90,6 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
       },
     }),
   };
-}
-
-/** Where the shell looks for programs. Relative paths start in the folder that it works in. */
-function foldersOfPrograms({ PATH = process.env.PATH ?? '' }: NodeJS.ProcessEnv): string[] {
-  return PATH.split(delimiter);
 }
 
 /**

@@ -11,6 +11,7 @@ test.each([
   ['sh "No"tes.txt', 'notes.txt', true],
   ['for file in *.txt; do sh $file; done', 'notes.txt', true],
   ['date; ls -la | grep tea && node --version', 'tea.js', false],
+  ['mkdir -p old && mv tea.js old/; cp a.js b.js; rm c.js', 'tea.js', false],
   ['cat tea.txt | sh', 'tea.txt', true],
   ['echo $(./tea)', 'tea', true],
   // Windows finds it first.

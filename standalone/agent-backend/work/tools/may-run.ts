@@ -7,7 +7,7 @@ const DOCUMENT =
 export const INDIRECT = /[*?[{$`]|\bxargs\b/;
 /** These run nothing that is in the folder. */
 const TAME =
-  /^(cat|date|df|du|echo|file|grep|head|hostname|ls|mkdir|pwd|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;
+  /^(cat|chmod|cp|date|df|diff|du|echo|file|grep|head|hostname|ln|ls|mkdir|mv|pwd|rm|rmdir|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;
 
 export function isDocument(path: string): boolean {
   return DOCUMENT.test(basename(path).toLowerCase());

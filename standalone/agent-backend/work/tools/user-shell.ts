@@ -34,6 +34,11 @@ export async function renewUserVariables(): Promise<NodeJS.ProcessEnv> {
   return userVariables();
 }
 
+/** Where the shell looks for programs. Relative paths start in the folder that it works in. */
+export function foldersOfPrograms({ PATH = process.env.PATH ?? '' }: NodeJS.ProcessEnv): string[] {
+  return PATH.split(delimiter);
+}
+
 function withSearchPath(found: string | null): NodeJS.ProcessEnv {
   const folders = [found, process.env.PATH].flatMap((path) => path?.split(delimiter) ?? []);
   return { ...process.env, ...(found && { PATH: [...new Set(folders)].join(delimiter) }) };
