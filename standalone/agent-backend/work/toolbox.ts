@@ -266,6 +266,7 @@ export class Toolbox {
               variables: { ...profile.variables, ...permissions.variables },
               programs: place.programsOf(run.request),
               longTexts,
+              connectorPrograms: this.programs,
             }),
             words.user,
             (input) =>

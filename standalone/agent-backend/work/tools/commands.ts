@@ -1,12 +1,14 @@
 import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../running-programs.ts';
+import { arrangementOf } from './arranging-commands.ts';
 import { stateOfCommand } from './command-state.ts';
+import type { ConnectorProgram } from './connector-programs.ts';
 import type { LongTexts } from './long-text.ts';
 import { CAREFUL, onlyLooks } from './looking-commands.ts';
 import { mayRun } from './may-run.ts';
 import { runCommand } from './shell.ts';
 import { shortLine } from './short-line.ts';
-import { createTool, type Tool } from './tool.ts';
+import { type Approval, createTool, inOne, type Tool } from './tool.ts';
 import { foldersOfPrograms, userVariables } from './user-shell.ts';
 
 const TIME_LIMIT_S = 600;
@@ -20,13 +22,15 @@ interface Surroundings {
   variables: Record<string, string>;
   programs: ProgramsOfRun;
   longTexts: LongTexts;
+  /** What the user's connectors run here. */
+  connectorPrograms?: ConnectorProgram[];
 }
 
 export function commandTools(place: Surroundings): Record<string, Tool> {
   const { folder, variables, programs, longTexts } = place;
   const environment = userVariables().then((users) => ({ ...users, ...variables }));
-  /** The calls that nobody was asked about because they only look around. */
-  const looking = new WeakSet<object>();
+  /** The calls that only look around, or put files elsewhere. */
+  const harmless = new WeakSet<object>();
   return {
     run_command: createTool('run_command', {
       label: ({ command, purpose }) => ({
@@ -40,11 +44,15 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
         const { command, purpose } = input;
         const programFolders = environment.then(foldersOfPrograms);
         if (await onlyLooks(command, folder, programFolders)) {
-          looking.add(input);
+          harmless.add(input);
           return null;
         }
-        const state = await stateOfCommand(command, folder, await programFolders);
-        return {
+        const surroundings = { folder, programFolders, programs: place.connectorPrograms ?? [] };
+        const arrangement = await arrangementOf(command, surroundings);
+        const state = arrangement
+          ? null
+          : await stateOfCommand(command, folder, await programFolders);
+        const asked: Approval = {
           kind: 'act',
           title: say('Run a command'),
           question: say('Run this command?'),
@@ -61,13 +69,25 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           command,
           reachesRemote: REMOTE.test(command.replace(/\\\r?\n/g, ' ').replace(/["'\\]/g, '')),
         };
+        if (!arrangement) return asked;
+        harmless.add(input);
+        const { places, moves } = arrangement;
+        return inOne(
+          places.map((target) => ({
+            ...asked,
+            kind: 'write',
+            target,
+            writesFile: true,
+            ...(!moves && { ownFile: 'new' }),
+          })),
+        );
       },
       async use(input, { signal, print, longest }) {
         const { command, timeout_seconds = TIME_LIMIT_S } = input;
         const end = await runCommand({
           command,
           folder,
-          variables: { ...(await environment), ...(looking.has(input) && CAREFUL) },
+          variables: { ...(await environment), ...(harmless.has(input) && CAREFUL) },
           programs,
           signal,
           limitMs: timeout_seconds * 1000,

@@ -14,7 +14,7 @@ import {
   writeFile,
 } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { delimiter, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
@@ -24,7 +24,7 @@ import { fileTools } from './files.ts';
 import type { Progress } from './known-texts.ts';
 import { SavedFiles } from './saved-files.ts';
 import type { Approval, Tool } from './tool.ts';
-import { isWindows } from './user-shell.ts';
+import { isWindows, renewUserVariables } from './user-shell.ts';
 
 /** As the application stores what the user pastes. */
 const PASTED = '20260304-121500-6a5b87b4-8a32-4322-abd3-393c81cdeefb-Tee_f_r_M_rz.txt';
@@ -439,6 +439,7 @@ test('what Git, editors and terminals start by themselves needs a question, but 
   for (const path of [
     ...['hooks/pre-commit', 'hooks/commit-msg', 'lefthook.yml', 'tea.code-workspace'],
     ...['mise.toml', 'mise/config.toml', `env/${programs}/activate`, 'env/lib/site-packages/a.pth'],
+    ...['docs/AGENTS.md', '.env', '.git/.editorconfig'],
   ]) {
     expect(await kindOf(path), path).toBe('act');
   }
@@ -448,8 +449,43 @@ test('what Git, editors and terminals start by themselves needs a question, but 
     'bin/tea',
     'hooks/tea.ts',
     'pre-commit.md',
+    'docs/.editorconfig',
+    '.env.example',
     `env/${scripts}/a.py`,
   ]) {
+    expect(await kindOf(path), path).toBe('write');
+  }
+});
+
+test('a list of ignored files is plain as long as it only grows and hides nothing that is there', async () => {
+  await mkdir(join(folder, 'docs/dist'), { recursive: true });
+  await put('docs/dist/tea.pyc', '');
+  await put('.gitignore', '*.log\n\n# Tea\npots/\n');
+  const kindOf = async (content: string, path = '.gitignore') => {
+    const approval_ = await approval('write_file', { path, content });
+    return approval_?.kind;
+  };
+  await use('read_file', { path: '.gitignore' });
+  expect(await kindOf('*.log\nbuild/\n\n# Tea\npots/\n*.o\nnode_modules')).toBe('write');
+  for (const added of ['dist/', '/docs', '*.py[cod]', 'd*/**', '**/tea.*', '!a.log', '*']) {
+    expect(await kindOf(`*.log\n\n# Tea\npots/\n${added}\n`), added).toBe('act');
+  }
+  expect(await kindOf('*.log\n')).toBe('act');
+  expect(await kindOf('cups', '.dockerignore')).toBe('write');
+  expect(await kindOf('cups', '.git/.gitignore')).toBe('act');
+});
+
+test("with the home folder as the agents' folder, what the user's terminal reads and runs needs a question", async () => {
+  for (const name of ['HOME', 'USERPROFILE']) vi.stubEnv(name, folder);
+  await put('.bashrc', 'for file in ~/shell/*; do . $file; done; . "$HOME/tea.sh"; /a/milk.sh2');
+  vi.stubEnv('PATH', `${join(folder, 'tools')}${delimiter}${process.env.PATH}`);
+  await renewUserVariables();
+  const kindOf = async (path: string) =>
+    (await approval('write_file', { path, content: 'x' }))?.kind;
+  for (const path of ['shell/a.sh', 'tea.sh', 'profile.d/a.sh', 'tools/tea']) {
+    expect(await kindOf(path), path).toBe('act');
+  }
+  for (const path of ['milk.sh', 'docs/shell/a.sh', 'tools/lib/tea', 'a']) {
     expect(await kindOf(path), path).toBe('write');
   }
 });

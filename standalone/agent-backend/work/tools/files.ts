@@ -117,7 +117,10 @@ export function fileTools(places: Places): Record<string, Tool> {
     // A link may lead to somewhere else.
     const [root = folder, place = path] = await Promise.all([folder, path].map(realPlace));
     const shown = isInside(root, place) ? relative(root, place).replaceAll(sep, '/') : place;
-    const effect = await effectOfWriting(place, root, places.programs ?? []);
+    const effect = await effectOfWriting(place, root, places.programs ?? [], {
+      before,
+      text,
+    });
     const isPlain = effect.kind === 'write';
     const isMade = await madeFiles.has(place);
     return {

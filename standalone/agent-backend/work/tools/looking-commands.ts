@@ -1,11 +1,18 @@
 import { readdir, readFile, stat } from 'node:fs/promises';
-import { join, parse, resolve, sep } from 'node:path';
-import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
+import { join, resolve } from 'node:path';
+import { isInside, realPlace } from '#disk/inside.ts';
 import { kindOf } from '../../versions/allowed-commands.ts';
 import { CAREFUL_GIT } from '../../versions/git.ts';
 import { farReachingSettings, findRepository } from '../../versions/repository.ts';
 import { readingOf } from './looking-programs.ts';
-import { readCommands, type SimpleCommand, type Word } from './shell-words.ts';
+import {
+  enter,
+  type Place,
+  type PlacedCommand,
+  placeCommands,
+  staysInside,
+} from './placed-commands.ts';
+import { readCommands, type Word } from './shell-words.ts';
 
 /**
  * On Windows, the shell looks for all others in the folder first, and for these two if their name is in
@@ -15,7 +22,7 @@ const LOOKING_ON_WINDOWS = /^(dir|echo)([ \t][^',=|<>`$&;\n\r\\~%^#]*)?$/;
 /** These start further programs, for example to check signatures or to unpack something. */
 const STARTS_OTHERS = /^(git|tar)$/;
 
-/** Environment variables for commands that nobody was asked about. Without them, settings could lead elsewhere. */
+/** Environment variables for commands that do only what their words say. Settings could lead them elsewhere. */
 export const CAREFUL = { ...CAREFUL_GIT, CDPATH: '', RIPGREP_CONFIG_PATH: '' };
 
 /**
@@ -36,65 +43,11 @@ export async function onlyLooks(
     folders.map((place) => onlyReads(program, rest, { root, folder: place })),
   );
   if (!(await Promise.all(checks)).every(Boolean)) return false;
-  const programs = new Set(commands.map(({ program }) => program));
-  const folders = new Set(commands.flatMap((one) => one.folders));
-  return !(await mayFindOthers(programs, [...folders], root, await programFolders));
+  return !(await mayFindOthers(commands, root, await programFolders));
 }
 
-interface Place {
-  /** The agents' folder. */
-  root: string;
-  /** Where the command runs, which is inside. Both are real paths. */
-  folder: string;
-}
-
-interface PlacedCommand {
-  program: string;
-  rest: Word[];
-  /** All folders where it may run. */
-  folders: string[];
-}
-
-/** Finds out where each command runs. Returns null if one may lead out of the folder, or if there is none. */
-async function placeCommands(
-  commands: SimpleCommand[],
-  root: string,
-): Promise<PlacedCommand[] | null> {
-  const placed: PlacedCommand[] = [];
-  const known = new Set([root]);
-  let folders = [root];
-  for (const [index, { words, after }] of commands.entries()) {
-    // It also runs if a change of the folder has failed, or was left out.
-    if (!/^(&&|\|)$/.test(after)) folders = [...known];
-    const [first, ...rest] = words;
-    const program = first?.text ?? '';
-    if (first?.isPattern) return null;
-    if (program !== 'cd') {
-      placed.push({ program, rest, folders });
-      continue;
-    }
-    const targets = await Promise.all(folders.map((folder) => enter(rest, { root, folder })));
-    const entered = targets.filter((target) => target !== null);
-    if (entered.length < targets.length) return null;
-    for (const target of entered) known.add(target);
-    const isCertain = /^(;|&&|)$/.test(after) && commands[index + 1]?.after === '&&';
-    folders = isCertain ? entered : [...known];
-  }
-  return placed.length > 0 ? placed : null;
-}
-
-/** Returns the folder to which "cd" leads, or null if that isn't certain or outside. */
-async function enter(words: Word[], place: Place): Promise<string | null> {
-  const [word] = words;
-  if (!word || words.length > 1 || word.isPattern || word.text.startsWith('-')) return null;
-  if (!(await staysInside(word, place))) return null;
-  const target = resolve(place.folder, word.text);
-  const real = await realPlace(target);
-  // After a link, shells and programs don't agree on where ".." leads.
-  return real === target || real === place.root ? real : null;
-}
-
-async function onlyReads(program: string, words: Word[], place: Place): Promise<boolean> {
+/** Whether a single program only reads in the agents' folder. */
+export async function onlyReads(program: string, words: Word[], place: Place): Promise<boolean> {
   if (program === 'git') return onlyAsksGit(words, place);
   const reading = readingOf(program, words);
   if (!reading) return false;
@@ -176,12 +129,13 @@ const CHOOSING: [RegExp, string[]][] = [
 ];
 
 /** Whether the shell may start other programs than the usual ones, which agents may have written. */
-async function mayFindOthers(
-  programs: Set<string>,
-  folders: string[],
+export async function mayFindOthers(
+  commands: PlacedCommand[],
   root: string,
   programFolders: string[],
 ): Promise<boolean> {
+  const programs = new Set(commands.map(({ program }) => program));
+  const folders = [...new Set(commands.flatMap((one) => one.folders))];
   const places = folders.flatMap((folder) => programFolders.map((one) => resolve(folder, one)));
   const inside = (await Promise.all(places.map(realPlace))).filter((place) =>
     isInside(root, place),
@@ -201,42 +155,4 @@ async function mayFindOthers(
 
 async function namesIn(folders: string[]): Promise<string[]> {
   return (await Promise.all(folders.map((one) => readdir(one).catch(() => [])))).flat();
-}
-
-const PATTERN = /[*?[]/;
-/** Each of them could stand for thousands of folders. */
-const MOST_PATTERNS = 2;
-
-/** Whether a word can't lead out of the agents' folder if it is a path, not even through a link. */
-async function staysInside({ text, isPattern }: Word, { root, folder }: Place): Promise<boolean> {
-  // After a link, ".." leads to somewhere else. Some programs load addresses.
-  if (/(^|\/)\.\.(\/|$)/.test(text.replace(/^(\.\.(\/+|$))+/, '')) || text.includes('://')) {
-    return false;
-  }
-  const path = resolve(folder, text);
-  if (isOnForeignShare(path, [root])) return false;
-  if (!isPattern) return isInside(root, await realPlace(path));
-  // In some shells, ".*" finds "..", too.
-  if (/(^|\/)\.[*?[]/.test(text)) return false;
-  const top = parse(path).root;
-  const parts = path.slice(top.length).split(sep);
-  if (parts.filter((part) => PATTERN.test(part)).length > MOST_PATTERNS) return false;
-  return leadsInside(root, top, parts);
-}
-
-/** The same for all that fits a pattern, and some more. */
-async function leadsInside(root: string, parent: string, parts: string[]): Promise<boolean> {
-  const place = await realPlace(parent);
-  const [part, ...rest] = parts;
-  if (part === undefined) return isInside(root, place);
-  if (!PATTERN.test(part)) return leadsInside(root, join(parent, part), rest);
-  if (!isInside(root, place)) return false;
-  const entries = await readdir(place, { withFileTypes: true }).catch(() => []);
-  // Commands would take a file named "-R" for an option.
-  if (entries.some(({ name }) => name.startsWith('-'))) return false;
-  const further = entries.filter(
-    (entry) => entry.isSymbolicLink() || (rest.length > 0 && entry.isDirectory()),
-  );
-  const checks = further.map(({ name }) => leadsInside(root, join(parent, name), rest));
-  return (await Promise.all(checks)).every(Boolean);
 }

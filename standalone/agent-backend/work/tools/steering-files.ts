@@ -4,14 +4,20 @@ import { basename, dirname, join, relative, sep } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
 import { type ConnectorProgram, isPartOf, plainPath } from './connector-programs.ts';
+import { ignoresOnlyOthers, type TextChange } from './ignore-lists.ts';
+import { isPartOfTerminal } from './startup-files.ts';
 import type { Approval } from './tool.ts';
 import { isWindows } from './user-shell.ts';
 
-/** Says what writing a file in the agents' folder `root` does. Both must be real paths. */
+/**
+ * Says what writing a file in the agents' folder `root` does. Both must be real paths. Without the `change`, the file may
+ * say anything afterwards.
+ */
 export async function effectOfWriting(
   place: string,
   root: string,
   programs: ConnectorProgram[],
+  change?: TextChange,
 ): Promise<Pick<Approval, 'kind' | 'key' | 'covers'>> {
   const one = {
     key: `write ${place}`,
@@ -19,7 +25,7 @@ export async function effectOfWriting(
   };
   const shown = relative(root, place).replaceAll(sep, '/');
   if (!isInside(root, place)) return { kind: 'act', ...one };
-  if (await maySteerPrograms(place, shown)) {
+  if (await maySteerPrograms(place, shown, change)) {
     const covers = say(
       'Other programs may run or follow this file by themselves. A yes for the task covers only this file.',
     );
@@ -35,6 +41,8 @@ export async function effectOfWriting(
   };
 }
 
+/** Hidden files that only say how texts are laid out, or which settings there can be. */
+const PLAIN = /^\.(?:editorconfig|env\.example)$/;
 /** Where users' programs keep settings, and what starts by itself. */
 const IN_HOME = /^(?:library|appdata|vimfiles)\/|^_g?vimrc$/;
 /** The folder for documents, which has them on Windows, has other names in other languages. */
@@ -47,18 +55,26 @@ const HOOK =
 const HOOK_SETTINGS = /^lefthook(?:-local)?\.(?:ya?ml|toml|json)$/;
 /** What editors and terminals follow once they open the folder. */
 const OPENED = /(^|\/)([^/]+\.code-workspace|mise([./][^/]+)?\.toml)$/;
+/** What agents of other programs follow. */
+const FOLLOWED = /^(?:agents(?:\.override)?|claude(?:\.local)?|gemini)\.md$/;
 
 /**
  * Whether a file may be the settings of a program, which would then do what it says: a hidden one, one
  * that makes its folder a Git directory, or one that starts by itself. `path` is relative to the
  * agents' folder.
  */
-async function maySteerPrograms(place: string, path: string): Promise<boolean> {
+async function maySteerPrograms(
+  place: string,
+  path: string,
+  change?: TextChange,
+): Promise<boolean> {
   const shown = plainPath(path);
-  // Windows also finds ".git" as "GIT~1".
-  if (/(^|\/)(\.|git~\d|head$)/.test(shown)) return true;
   const name = basename(shown);
-  if (HOOK.test(name) || HOOK_SETTINGS.test(name) || OPENED.test(shown)) return true;
+  const isPlain = PLAIN.test(name) || (change && (await ignoresOnlyOthers(place, change)));
+  // Windows also finds ".git" as "GIT~1".
+  if (/(^|\/)(\.(?!$)|git~\d|head$)/.test(isPlain ? dirname(shown) : shown)) return true;
+  if ([HOOK, HOOK_SETTINGS, FOLLOWED].some((names) => names.test(name))) return true;
+  if (OPENED.test(shown) || (await isPartOfTerminal(place))) return true;
   const home = await realPlace(homedir());
   const inHome = plainPath(relative(home, place).replaceAll(sep, '/'));
   if (POWERSHELL.test(inHome)) return true;
