@@ -201,6 +201,7 @@ test('a Word document says what stands in empty cells, headers and footers', asy
     <w:tbl>${row(p('Name'), p('May'), p('June'))}${row(p('Ada') + p('Tea'), p('40,00'), p(''))}
       ${row(p('Ben'), p(''), p('40,00'))}${row(wide + p('Both'), p('80,00'))}</w:tbl>
     <w:tbl>${row(p('Old'), p('New'))}${row(inner, inner)}</w:tbl>
+    <w:tbl>${row(p('Year'), p('2026'))}${row(p('') + p('Rent') + p('Tea'), p('€') + p('7') + p('2') + p(''))}</w:tbl>
     <w:p><w:del><w:r><w:delText>Old</w:delText></w:r></w:del><w:r><w:sym w:font="Wingdings" w:char="F0FE"/><w:t>Thanks</w:t><w:tab/><w:t>Ann</w:t></w:r></w:p>
     <w:sectPr><w:headerReference w:type="default" r:id="h"/><w:headerReference w:type="first" r:id="f"/>
       <w:footerReference w:type="default" r:id="a"/></w:sectPr></w:body></w:document>`;
@@ -217,6 +218,7 @@ test('a Word document says what stands in empty cells, headers and footers', asy
       '--- Header\n\tTea Club\n--- Text\nTea Club\n\nTeatown\n1 May\n\nWho has paid?\n\nEve\t\t40,00\n',
       'Name\tMay\tJune\nAda Tea\t40,00\t\nBen\t\t40,00\nBoth\t\t80,00\n',
       'Old\tNew\nRent\t\t7\nTea\t2\t\nRent\t\t7\nTea\t2\t\n',
+      'Year\t2026\n\t€\nRent\t7\nTea\t2\n',
       '🗹Thanks\tAnn\n--- Footer\nAccount 123',
     ].join('\n'),
   );

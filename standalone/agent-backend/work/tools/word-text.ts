@@ -17,6 +17,9 @@ const NO_TEXT = new Set([
 ]);
 /** More columns than this are a mistake in the document. */
 const MOST_COLUMNS = 63;
+/** Fewer lines in a cell are a longer text, such as an address. */
+const LINES_OF_TABLE = 3;
+const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*$/u;
 /** The first and last cells of a table may be empty, so its tabs stay. */
 const AROUND = /^\n+|\n+$/g;
 const SIGNS = new Map([
@@ -96,14 +99,28 @@ export function visible(element: XmlElement | undefined): XmlElement[] {
 function readTable(table: XmlElement): string {
   const rows = rowsOf(table);
   const lines = rows.map((row) => {
-    const cells = readRow(row).map((cell) => cell.replace(AROUND, ''));
+    const whole = readRow(row);
+    const cells = whole.map((cell) => cell.replace(AROUND, ''));
     // Whoever sets paragraphs side by side, as in a letter's head, has only one row.
     const isHead = rows.length === 1 && cells.some((cell) => cell.includes('\n'));
     // The rows of a table in a cell need lines of their own.
     if (isHead || findInside(row, 'tbl')) return cells.filter(Boolean).join('\n');
-    return cells.map(asOneLine).join('\t');
+    return (readRowsOfLines(whole) ?? [cells])
+      .map((line) => line.map(asOneLine).join('\t'))
+      .join('\n');
   });
   return lines.join('\n');
+}
+
+/** In some rows, each label has its amount on the same line of another cell. Returns null for other rows. */
+function readRowsOfLines(cells: string[]): string[][] | null {
+  const lists = cells.map((cell) => cell.trimEnd().replaceAll('\n\n', '\n').split('\n'));
+  const [first, ...others] = lists.filter((list) => list.length > 1);
+  const isAligned = others.every((list) => list.length === first?.length);
+  const lines = others.flat().filter((line) => line.trim());
+  const hasAmounts = lines.filter((line) => AMOUNT.test(line)).length > lines.length / 2;
+  if (!first || first.length < LINES_OF_TABLE || !isAligned || !hasAmounts) return null;
+  return first.map((_, line) => lists.map((list) => list[line] ?? ''));
 }
 
 const asOneLine = (cell: string) => cell.replace(/\s+/g, ' ').trim();
