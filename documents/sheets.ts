@@ -2,7 +2,7 @@ import type { Archive } from './archive.ts';
 import { collectFormulas, columnNumber } from './formulas.ts';
 import { createNumberWriter, type NumberLook } from './number-formats.ts';
 import { type Addition, readAdditions } from './sheet-additions.ts';
-import { strike } from './struck-text.ts';
+import { raise, strike } from './text-looks.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
 /** Stands for cells, rows and texts that were left out. */
@@ -208,8 +208,10 @@ function readText(element: XmlElement | undefined): string {
   return runs
     .map((run) => {
       if (run.name === 't') return run.text;
-      const text = readText(run);
-      return isStruck(childrenOf(run, 'rPr')[0]) ? strike(text) : text;
+      const [looks] = childrenOf(run, 'rPr');
+      const isRaised = childrenOf(looks, 'vertAlign')[0]?.attributes.val === 'superscript';
+      const text = isRaised ? raise(readText(run)) : readText(run);
+      return isStruck(looks) ? strike(text) : text;
     })
     .join('');
 }

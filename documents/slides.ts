@@ -1,5 +1,5 @@
 import type { Archive } from './archive.ts';
-import { strike } from './struck-text.ts';
+import { raise, strike } from './text-looks.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
 const PRESENTATION = 'ppt/presentation.xml';
@@ -79,8 +79,9 @@ function readParagraphs(shape: XmlElement): string[] {
       .map((run) => {
         if (run.name === 'br') return '\n';
         const text = childrenOf(run, 't')[0]?.text ?? '';
-        const look = childrenOf(run, 'rPr')[0]?.attributes.strike ?? 'noStrike';
-        return look === 'noStrike' ? text : strike(text);
+        const looks = childrenOf(run, 'rPr')[0]?.attributes ?? {};
+        const shown = Number(looks.baseline) > 0 ? raise(text) : text;
+        return (looks.strike ?? 'noStrike') === 'noStrike' ? shown : strike(shown);
       })
       .join(''),
   );

@@ -1,5 +1,5 @@
 import { escapeHtml } from '#api/escape-html.ts';
-import { markStruck } from '#documents/struck-text.ts';
+import { markStruck } from '#documents/text-looks.ts';
 
 /** Previews drop most tags that only stand for a look. */
 export const asSpan = (style: string) => `<span style="${style}">`;

@@ -330,7 +330,9 @@ test('a Word document says what is struck out, where pictures are, and that it i
   const drawing = (content: string) =>
     `<w:r><w:drawing><a:graphic>${content}</a:graphic></w:drawing></w:r>`;
   const body = [
-    run('Price: ') +
+    run('10') +
+      run('2', '<w:vertAlign w:val="superscript"/>') +
+      run(' m: ') +
       run('1.200', '<w:strike/>') +
       run(' € ', '<w:dstrike/>') +
       run('950 €', '<w:strike w:val="0"/>'),
@@ -342,7 +344,7 @@ test('a Word document says what is struck out, where pictures are, and that it i
   });
   expect(await textOf('offer.docx', bytes)).toBe(
     '(Tracked changes: 2 insertions, 1 deletion. This is the text with all of them accepted.)\n' +
-      'Price: ~~1.200 €~~ 950 €\n\n(A picture)(A chart)\n\nAnn pays',
+      '10² m: ~~1.200 €~~ 950 €\n\n(A picture)(A chart)\n\nAnn pays',
   );
 });
 

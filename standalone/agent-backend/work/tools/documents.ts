@@ -3,7 +3,7 @@ import { openArchive } from '#documents/archive.ts';
 import { DRAWINGS } from '#documents/drawings.ts';
 import { readSheets, type Sheet } from '#documents/sheets.ts';
 import { readSlides, type SlidePart } from '#documents/slides.ts';
-import { markStruck } from '#documents/struck-text.ts';
+import { markStruck } from '#documents/text-looks.ts';
 import { readMail } from './mail-text.ts';
 import { readPdf, readPdfPage } from './pdf-pages.ts';
 import { readWordText } from './word-parts.ts';

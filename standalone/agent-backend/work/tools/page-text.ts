@@ -1,4 +1,5 @@
 import { diffLines } from 'diff';
+import { RAISED_DIGITS, raise } from '#documents/text-looks.ts';
 import { labelsOf } from './page-fields.ts';
 import { findAll, HIDDEN_UPLOAD, isRow, isText, type PageNode } from './page-tree.ts';
 import { shortLine } from './short-line.ts';
@@ -240,7 +241,6 @@ const letters = (text: string) => flat(text).replace(/ |~~/g, '').normalize('NFK
 const isSame = (text = '', name = '') => Boolean(text.trim()) && letters(text) === letters(name);
 const says = (text: string, part: string) => letters(text).includes(letters(part));
 
-const RAISED_DIGITS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
 /** Finds what `asDrawn` adds. */
 const DRAWN = new RegExp(`~~|[${RAISED_DIGITS}]`);
 
@@ -250,10 +250,7 @@ function asDrawn(node: PageNode): string {
   return node.isStruck ? strike(text) : text;
 }
 
-function withRaisedDigits({ name, isRaised }: PageNode): string {
-  const raise = (digits: string) => Array.from(digits, (digit) => RAISED_DIGITS[Number(digit)]);
-  return isRaised ? name.replace(/^\d+/, (digits) => raise(digits).join('')) : name;
-}
+const withRaisedDigits = ({ name, isRaised }: PageNode) => (isRaised ? raise(name) : name);
 
 const strike = (text: string) => text.replace(/\S(.*\S)?/s, '~~$&~~');
 /** What is struck out as one can be several texts. */

@@ -1,6 +1,6 @@
 import { hex } from 'dingbat-to-unicode';
 import { DRAWINGS } from '#documents/drawings.ts';
-import { strike } from '#documents/struck-text.ts';
+import { raise, strike } from '#documents/text-looks.ts';
 import { attributeOf, childrenOf, findInside, isOn, type XmlElement } from '#documents/xml.ts';
 
 /** Deleted text, the instructions of fields, looks, and phonetic guides. */
@@ -59,15 +59,17 @@ function readParagraph(element: XmlElement): string {
       if (child.name === 'sym') return readSymbol(child);
       if (child.name === 'ffData') return readChoice(child);
       if (child.name === 'txbxContent') return `\n${readBlocks(child).join('')}`;
-      const text = SIGNS.get(child.name) ?? readParagraph(child);
-      return isStruck(child) ? strike(text) : text;
+      if (child.name === 'r') return readRun(child);
+      return SIGNS.get(child.name) ?? readParagraph(child);
     })
     .join('');
 }
 
-function isStruck(run: XmlElement): boolean {
+function readRun(run: XmlElement): string {
   const [looks] = childrenOf(run, 'rPr');
-  return isOn(childrenOf(looks, 'strike')[0]);
+  const isRaised = attributeOf(childrenOf(looks, 'vertAlign')[0]) === 'superscript';
+  const text = isRaised ? raise(readParagraph(run)) : readParagraph(run);
+  return isOn(childrenOf(looks, 'strike')[0]) ? strike(text) : text;
 }
 
 /** Forms have boxes to tick that are letters of a font with symbols. */

@@ -12,3 +12,12 @@ export function markStruck(text: string, begin: string, end: string): string {
   const joined = text.replace(new RegExp(`${END}( *)${BEGIN}`, 'g'), '$1');
   return joined.replaceAll(BEGIN, begin).replaceAll(END, end);
 }
+
+export const RAISED_DIGITS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
+
+/** Sets the number at the beginning of a raised text apart from what stands before it, as in "10⁶". */
+export function raise(text: string): string {
+  return text.replace(/^\d+/, (digits) =>
+    Array.from(digits, (digit) => RAISED_DIGITS.charAt(Number(digit))).join(''),
+  );
+}
