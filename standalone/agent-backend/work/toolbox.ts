@@ -267,6 +267,7 @@ export class Toolbox {
               programs: place.programsOf(run.request),
               longTexts,
               connectorPrograms: this.programs,
+              user: words.user,
             }),
             words.user,
             (input) =>
@@ -283,6 +284,7 @@ export class Toolbox {
             results: longTexts.folder,
             madeFiles: this.madeFiles,
             programs: this.programs,
+            user: words.user,
             progress: () => conversation,
             savedFiles,
             readDocument: place.readDocument,

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import { say } from '../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../running-programs.ts';
 import { arrangementOf } from './arranging-commands.ts';
@@ -9,7 +10,8 @@ import { mayRun } from './may-run.ts';
 import { runCommand } from './shell.ts';
 import { shortLine } from './short-line.ts';
 import { type Approval, createTool, inOne, type Tool } from './tool.ts';
-import { foldersOfPrograms, userVariables } from './user-shell.ts';
+import { foldersOfPrograms, isWindows, userVariables } from './user-shell.ts';
+import type { UserWords } from './user-words.ts';
 
 const TIME_LIMIT_S = 600;
 const ANY_SCRIPT = 'any.sh';
@@ -24,6 +26,8 @@ interface Surroundings {
   longTexts: LongTexts;
   /** What the user's connectors run here. */
   connectorPrograms?: ConnectorProgram[];
+  /** Says which files outside the folder they have named. */
+  user?: Pick<UserWords, 'hasFile'>;
 }
 
 export function commandTools(place: Surroundings): Record<string, Tool> {
@@ -31,6 +35,13 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
   const environment = userVariables().then((users) => ({ ...users, ...variables }));
   /** The calls that only look around, or put files elsewhere. */
   const harmless = new WeakSet<object>();
+  async function mayRead(path: string): Promise<boolean> {
+    // Looking there could already tell something to another computer.
+    if (isWindows || !place.user) return false;
+    // In a folder, programs would also find what is hidden.
+    const isFile = (await stat(path).catch(() => null))?.isFile() === true;
+    return isFile && (await place.user.hasFile(path));
+  }
   return {
     run_command: createTool('run_command', {
       label: ({ command, purpose }) => ({
@@ -43,7 +54,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
       async approval(input) {
         const { command, purpose } = input;
         const programFolders = environment.then(foldersOfPrograms);
-        if (await onlyLooks(command, folder, programFolders)) {
+        if (await onlyLooks(command, folder, programFolders, { mayRead })) {
           harmless.add(input);
           return null;
         }

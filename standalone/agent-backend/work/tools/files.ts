@@ -27,6 +27,7 @@ import { effectOfWriting } from './steering-files.ts';
 import { BYTE_ORDER_MARK, inFormOf } from './text-form.ts';
 import { describeDamage, numbered, readPart } from './text-parts.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
+import type { UserWords } from './user-words.ts';
 
 const MOST_LISTED = 500;
 const LARGEST_TEXT = 20 * 1024 * 1024;
@@ -59,6 +60,8 @@ interface Places {
   programs?: ConnectorProgram[];
   /** Those that a browser has saved for the run's agents. They may be read without asking. */
   savedFiles?: MadeFiles;
+  /** Says which other files they have named. These may be read without asking, too. */
+  user?: Pick<UserWords, 'hasFile'>;
   /** How far the agent's conversation has come. */
   progress(): Progress;
   readDocument: ReadDocument;
@@ -90,10 +93,11 @@ export function fileTools(places: Places): Record<string, Tool> {
   const label = (method: string, input: string): Label => ({ kit: 'File Toolkit', method, input });
 
   async function approvalToRead(given: string | undefined): Promise<Approval | null> {
-    const path = await realPlace(findToRead(given));
+    const named = findToRead(given);
+    const path = await realPlace(named);
     const roots = await Promise.all([folder, ...attached, ...places.readable].map(realPlace));
     if (roots.some((root) => isInside(root, path))) return null;
-    if (await places.savedFiles?.has(path)) return null;
+    if ((await places.savedFiles?.has(path)) || (await places.user?.hasFile(named))) return null;
     const isFolder = (await stat(path).catch(() => null))?.isDirectory();
     return {
       kind: 'tell',

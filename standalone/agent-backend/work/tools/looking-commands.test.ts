@@ -136,6 +136,18 @@ test.each([
   expect(await onlyLooks(command, folder, Promise.resolve(['/usr/bin']))).toBe(isHarmless);
 });
 
+test('a file that the user has named may be read elsewhere, but nothing beside it', async () => {
+  const looks = (command: string) => {
+    const mayRead = async (path: string) => path === '/etc/passwd';
+    return onlyLooks(command, folder, Promise.resolve(['/usr/bin']), { mayRead });
+  };
+  expect(await looks('head -5 /etc/passwd | cut -d: -f1')).toBe(true);
+  for (const other of ['cat /etc/group', 'cat /etc/pass*', 'cat shared/system/../passwd']) {
+    expect(await looks(other), other).toBe(false);
+  }
+  expect(await looks('cd /etc && cat passwd')).toBe(false);
+});
+
 test.each([
   ['dir notes', true],
   ['echo "green tea"', true],
@@ -147,7 +159,9 @@ test.each([
   ['dir notes,D:', false],
   ['dir # D:', false],
 ])('on Windows, %j only reads in the folder: %s', async (command, isHarmless) => {
-  expect(await onlyLooks(command, folder, Promise.resolve([]), 'win32')).toBe(isHarmless);
+  expect(await onlyLooks(command, folder, Promise.resolve([]), { platform: 'win32' })).toBe(
+    isHarmless,
+  );
 });
 
 test.each([

@@ -25,6 +25,12 @@ const STARTS_OTHERS = /^(git|tar)$/;
 /** Environment variables for commands that do only what their words say. Settings could lead them elsewhere. */
 export const CAREFUL = { ...CAREFUL_GIT, CDPATH: '', RIPGREP_CONFIG_PATH: '' };
 
+interface Conditions {
+  platform?: NodeJS.Platform;
+  /** Whether a file elsewhere may be read, too. */
+  mayRead?(path: string): Promise<boolean>;
+}
+
 /**
  * Returns whether a command only reads inside the folder. False if that isn't certain. The shell finds its programs in
  * `programFolders`.
@@ -33,30 +39,38 @@ export async function onlyLooks(
   command: string,
   folder: string,
   programFolders: Promise<string[]>,
-  platform = process.platform,
+  { platform = process.platform, mayRead = async () => false }: Conditions = {},
 ): Promise<boolean> {
   if (platform === 'win32' && !LOOKING_ON_WINDOWS.test(command)) return false;
   const root = await realPlace(folder);
   const commands = await placeCommands(readCommands(command) ?? [], root);
   if (!commands) return false;
   const checks = commands.flatMap(({ program, rest, folders }) =>
-    folders.map((place) => onlyReads(program, rest, { root, folder: place })),
+    folders.map((place) => onlyReads(program, rest, { root, folder: place }, mayRead)),
   );
   if (!(await Promise.all(checks)).every(Boolean)) return false;
   return !(await mayFindOthers(commands, root, await programFolders));
 }
 
 /** Whether a single program only reads in the agents' folder. */
-export async function onlyReads(program: string, words: Word[], place: Place): Promise<boolean> {
+export async function onlyReads(
+  program: string,
+  words: Word[],
+  place: Place,
+  mayRead?: Conditions['mayRead'],
+): Promise<boolean> {
   if (program === 'git') return onlyAsksGit(words, place);
   const reading = readingOf(program, words);
   if (!reading) return false;
   const { files, needsFiles } = reading;
   const isFree = async (word: Word) => {
-    if (!(await staysInside(word, place))) return false;
-    if (!needsFiles) return true;
-    const stats = await stat(resolve(place.folder, word.text)).catch(() => null);
-    return !word.isPattern && !stats?.isDirectory();
+    const path = resolve(place.folder, word.text);
+    if (await staysInside(word, place)) {
+      if (!needsFiles) return true;
+      return !word.isPattern && !(await stat(path).catch(() => null))?.isDirectory();
+    }
+    // After a link, ".." would lead to another one.
+    return !word.isPattern && !word.text.includes('..') && (await mayRead?.(path)) === true;
   };
   const patterns = words.filter(({ isPattern }) => isPattern);
   return (await Promise.all([...files, ...patterns].map(isFree))).every(Boolean);

@@ -83,6 +83,13 @@ async function maySteerPrograms(
   return isOfPython(place, shown);
 }
 
+/** Whether a file is hidden, or one of those that programs keep in the home folder. Both must be real paths. */
+export function belongsToPrograms(place: string, home: string): boolean {
+  const path = isInside(home, place) ? relative(home, place) : place;
+  const shown = plainPath(path.replaceAll(sep, '/'));
+  return /(^|\/)\./.test(shown) || IN_HOME.test(shown) || IN_HOME.test(`${shown}/`);
+}
+
 /** Editors and terminals start the Python that a folder has of its own, and it runs parts of its packages each time. */
 function isOfPython(place: string, shown: string): boolean {
   if (/(^|\/)(site-packages\/|pyvenv\.cfg$)/.test(shown)) return true;
