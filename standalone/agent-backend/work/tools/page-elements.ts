@@ -25,6 +25,14 @@ export interface PageElement {
   isUpload: boolean;
   /** Whether it takes no room, or can be looked through. What is in it may still be seen. */
   isUnseen: boolean;
+  /** What fills it, and for a drawn text the text itself. */
+  look: string;
+  /** In pixels, as are its width and height. */
+  left: number;
+  width: number;
+  height: number;
+  /** What signs that begin with it say without words, such as four of five stars. */
+  signs?: string;
   /** The id of the element around it. */
   parent: string;
   /** How many elements and texts of its document come before it. */
@@ -34,7 +42,10 @@ export interface PageElement {
 const STYLES = [
   ...['display', 'cursor', 'text-decoration-line', 'float', 'position', 'vertical-align'],
   ...['visibility', 'width', 'height', 'opacity'],
+  ...['color', 'fill', 'background-image'],
 ];
+/** The attributes that say what a picture shows. */
+const SHAPES = ['src', 'd', 'points', 'href', 'xlink:href'];
 const TEXT_ELEMENT = /^(span|s|del|strike|p)$/;
 const PICTURE = /^(img|canvas|svg)$/;
 /** In pixels. Smaller pictures are mostly symbols. */
@@ -55,6 +66,13 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
         idOf({ loaderId, backendNodeId }),
       );
       const clickable = new Set(nodes.isClickable?.index);
+      // What a style adds before or after an element is drawn without a text of its own in the page.
+      const boxes = new Map(
+        layout.nodeIndex.map((node, at) => [
+          node,
+          { bounds: layout.bounds[at] ?? [], drawn: textAt(layout.text[at]) },
+        ]),
+      );
       const styles = new Map(
         layout.nodeIndex.map((node, at) => [node, (layout.styles[at] ?? []).map(textAt)]),
       );
@@ -68,6 +86,9 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
         }
         const [display = '', cursor = '', line = '', float = '', position = '', align, ...box] =
           styles.get(place) ?? [];
+        const { bounds: [left = 0, , width = 0, height = 0] = [], drawn = '' } =
+          boxes.get(place) ?? {};
+        const shapes = SHAPES.map((name) => attributes[name]);
         const parent = ids[nodes.parentIndex?.[place] ?? -1] ?? '';
         // The line through a text doesn't reach into these.
         const isApart =
@@ -89,6 +110,10 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           isUpload: tag === 'input' && attributes.type === 'file',
           isLargePicture: PICTURE.test(tag) && isLarge(box),
           isUnseen: isUnseen(box),
+          look: [drawn, ...shapes, ...box.slice(3)].filter(Boolean).join(' '),
+          left,
+          width,
+          height,
           parent,
           place,
         });

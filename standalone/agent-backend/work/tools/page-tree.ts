@@ -1,6 +1,7 @@
 import type { Page, SerializedAXNode } from 'puppeteer-core';
 import { idOf, type PageElement, readElements } from './page-elements.ts';
 import { iconOf } from './page-icons.ts';
+import { readSigns } from './page-signs.ts';
 
 /** Something on a page, as screen readers know it. */
 export interface PageNode extends Omit<SerializedAXNode, 'children'> {
@@ -66,6 +67,7 @@ export async function readTree(page: Page): Promise<PageNode | null> {
     readElements(page),
   ]);
   if (!tree) return null;
+  readSigns(elements);
   addUnheard(tree, elements);
   const whole = complete(tree, elements);
   nameIcons(whole, elements);
@@ -110,8 +112,8 @@ function addUnheard(tree: FullNode, elements: Map<string, PageElement>): void {
     return nodes.get(id) ?? (isPassedOver ? findAround(element.parent) : undefined);
   }
   const placeOf = (node: FullNode) => elements.get(idOf(node))?.place ?? -1;
-  for (const [id, { isLargePicture, isUpload, parent, place }] of elements) {
-    const isUnheard = (isLargePicture || isUpload) && !nodes.has(id);
+  for (const [id, { isLargePicture, isUpload, signs, parent, place }] of elements) {
+    const isUnheard = (isLargePicture || isUpload || signs) && !nodes.has(id);
     const around = isUnheard && elements.get(parent)?.display ? findAround(parent) : undefined;
     if (!around) continue;
     const [loaderId, backendNodeId] = id.split(' ');
@@ -170,7 +172,8 @@ function complete(
     }),
     id,
     use,
-    placeholder: use && attributes.placeholder,
+    placeholder:
+      use && WORD.test(attributes.placeholder ?? '') ? attributes.placeholder : undefined,
     children,
     isInline: use ? display.startsWith('inline') : display === 'inline',
     isStruck,
@@ -187,6 +190,7 @@ function complete(
       return { ...whole, name: '', use: undefined, options: undefined };
     }
   }
+  if (element?.signs) whole.children = [...whole.children, textNode(` (${element.signs}) `)];
   if (!around.isUsable) explainSymbols(whole);
   if ((isClickable || beginsHand) && !around.isUsable && !use) {
     offerToClick(whole, beginsHand || (isClickable && around.hasRows));

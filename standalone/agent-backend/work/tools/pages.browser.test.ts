@@ -220,6 +220,18 @@ const PAGES: Record<string, string> = {
     <tr><td>June<td><span title=paid>●</span><td><button title="Changes it">Edit</button>
     <tr><td>July<td><i title=late></i><td></table><a href=/ title=Back>‹</a>
     <button><i class="css-7 fa fa-star"></i></button>`,
+  '/hotels': `<title>Hotels</title><style>
+      svg { width: 20px; height: 20px; fill: gold } .no { fill: grey } .cut { position: absolute; left: 0; width: 50%; overflow: hidden }
+      .cut::before { content: '★★★★★' } .strip, .strip div { height: 20px; background: linear-gradient(red, blue) }
+      .faded { color: transparent } .faded::before { content: '★★★★★' }
+    </style><p>Alba<p>Bello<p>Cima<p>Dora<script>
+      const stars = (full, empty) => '<svg><path d=M0,0/></svg>'.repeat(full) + '<svg class=no><path d=M0,0/></svg>'.repeat(empty);
+      [stars(2, 3), stars(5, 0), stars(0, 5), '<b>★★★★</b><b style="color: grey">★</b>'].forEach(
+        (drawn, index) => document.querySelectorAll('p')[index].insertAdjacentHTML('beforeend', ' <span>' + drawn + '</span>'));
+    </script><p>Fina <span style="position: relative">☆☆☆☆☆<i class=cut></i></span><p>Gina <span class=faded></span>
+    <p>Hera</p><div class=strip style="width: 100px"><div style="width: 70px"></div></div>
+    <p>Inn <span>${'<img src=/moon.png style="width: 20px; height: 20px" alt="">'.repeat(3)}</span>
+    <p>Jo <span><a href=/>${'</a><a href=/>'.repeat(3)}</a></span>`,
   '/pots': `<title>Pots</title><style>label { position: relative } [type=radio] { position: absolute; left: 4px; width: 1px; height: 1px }</style>
     <ul><li>Red <input type=checkbox aria-label=Choose><li>Blue <input type=checkbox aria-label=Choose></ul>
     <p><label>★<input type=radio aria-label="1 star"></label><label>★<input type=radio aria-label="2 stars"></label></p>
@@ -485,6 +497,21 @@ Closed on Mondays
 ~~12 euros~~
 8 euros
 …`);
+});
+
+test('signs are told by how many are filled, or as such that only the eye can tell', async () => {
+  const page = await openAgent()('open_page', { url: `${address}/hotels` });
+  const told = [...page.matchAll(/(\w+)[^()\w]*\((about [\d.]+ of \d|signs that can't be read)/g)];
+  expect(told.map(([, name, signs]) => `${name}: ${signs}`)).toEqual([
+    'Alba: about 2 of 5',
+    'Bello: about 5 of 5',
+    'Cima: about 0 of 5',
+    'Dora: about 4 of 5',
+    'Fina: about 2.5 of 5',
+    "Gina: signs that can't be read",
+    'Hera: about 3.5 of 5',
+    "Inn: signs that can't be read",
+  ]);
 });
 
 test('symbols are told with what they mean, and by that they are known', async () => {
