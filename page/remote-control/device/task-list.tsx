@@ -121,13 +121,17 @@ function Message({ message }: { message: ChatMessage }) {
         isFailure && 'text-ds-error-text',
       )}
     >
-      <MarkDown
-        content={title}
-        enableTypewriter={false}
-        // The files are on another computer, so that only descriptions of images can be shown.
-        contentBasePath="/"
-        className="text-[16px]! leading-[25px]!"
-      />
+      {isApproval ? (
+        <ApprovalQuestion text={title} />
+      ) : (
+        <MarkDown
+          content={title}
+          enableTypewriter={false}
+          // The files are on another computer, so that only descriptions of images can be shown.
+          contentBasePath="/"
+          className="text-[16px]! leading-[25px]!"
+        />
+      )}
       {isApproval && interaction.purpose && (
         <p>
           <span className="text-ds-ink-muted-default">{t('chat.control-purpose')}</span>{' '}
@@ -135,6 +139,19 @@ function Message({ message }: { message: ChatMessage }) {
         </p>
       )}
       {details && <VerbatimDetails text={details} />}
+    </div>
+  );
+}
+
+/** Its first line asks, and the others explain the answers. No sign in the names that it contains is Markdown. */
+function ApprovalQuestion({ text }: { text: string }) {
+  const [question, ...explanations] = text.split('\n');
+  return (
+    <div dir="auto" className="wrap-anywhere">
+      <p className="font-semibold">{question}</p>
+      <p className="whitespace-pre-wrap text-ds-ink-muted-default text-ds-text-body-large empty:hidden">
+        {explanations.join('\n')}
+      </p>
     </div>
   );
 }
