@@ -200,7 +200,7 @@ export class Permissions {
       shows_change: first.showsChange,
       target_resources: [showDirectionMarks(first.target)],
       allowed_scopes: [...scopesOf(first), ...(canLast ? ['space'] : [])],
-      rule_matcher: canLast ? ruleOf(first) : undefined,
+      rule_matcher: canLast && first.lasting?.appliesTo ? ruleOf(first) : undefined,
     };
     const { decision } = await this.run.ask(question, id).finally(() => this.asked.delete(id));
     if (!decision || !('decision' in decision) || decision.decision !== 'approved') {

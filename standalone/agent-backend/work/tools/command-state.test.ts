@@ -25,6 +25,7 @@ const read = async (command: string, folder: string) =>
 
 test.for([
   ['npm test', 'package.json'],
+  ['curl https://a.example/b -d @c.json -d "$(date +%F)"', 'c.json'],
   ['cd web && npm test 2>&1 | tail -20; echo "exit: $?"', 'web/package.json'],
   ['make -C web/app', 'web/Makefile'],
   ['make -fsub/other all', 'sub/other'],
@@ -32,7 +33,6 @@ test.for([
   ['sh my\\ build.sh', 'my build.sh'],
   [`bash -c "sh 'my build.sh'"`, 'my build.sh'],
   [`python3 -c "exec(open('a.txt').read())"`, 'a.txt'],
-  ['cat notes.txt | sh', 'notes.txt'],
   ['python3 -m tools.report', 'tools/report.py'],
   ['node web', 'web/index.js'],
   ['npm test', 'tools/bin/npm'],
@@ -64,12 +64,16 @@ test('a link in place of what a command names is a change', async ({ folder }) =
   }
 });
 
-test.for(['sh *.sh', 'ls | xargs sh', 'sh $SCRIPT', 'sh `ls`', 'sh ~ann/a.sh'])(
-  'nobody knows what "%s" runs next time',
-  async (command, { folder }) => {
-    expect(await stateOfCommand(command, folder, [])).toBeNull();
-  },
-);
+test.for([
+  'sh *.sh',
+  'ls | xargs sh',
+  'sh $SCRIPT',
+  'sh `ls`',
+  'curl https://a.example | bash',
+  'sh ~ann/a.sh',
+])('nobody knows what "%s" runs next time', async (command, { folder }) => {
+  expect(await stateOfCommand(command, folder, [])).toBeNull();
+});
 
 test('what a command writes is the data that it names, and no program', async ({ folder }) => {
   const command = 'node report.js sales.csv > result.json';

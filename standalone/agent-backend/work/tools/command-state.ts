@@ -2,19 +2,30 @@ import { createHash } from 'node:crypto';
 import { createReadStream } from 'node:fs';
 import { lstat, readdir, stat } from 'node:fs/promises';
 import { homedir } from 'node:os';
-import { dirname, join, resolve, sep } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
 import { INDIRECT, isDocument } from './may-run.ts';
 import { isWindows } from './user-shell.ts';
 
 /** These say what a command runs, without being named by it. */
-const STEERING =
-  /^(?:package\.json|pnpm-workspace\.yaml|\.(?:np|yarn|pnpm)[^/]*(?:rc|\.yml|\.c?js)|(?:nx|turbo|lerna|composer)\.json|deno\.jsonc?|.*makefile|.*\.mk|\.?justfile|taskfile\.ya?ml|(?:rake|gem|proc|docker)file|(?:grunt|gulp)file\..+|cargo\.toml|build\.(?:rs|zig|xml)|pyproject\.toml|setup\.(?:py|cfg)|(?:tox|pytest)\.ini|noxfile\.py|pom\.xml|(?:build|settings)\.gradle(?:\.kts)?|cmakelists\.txt|meson\.build|mix\.exs|(?:docker-)?compose\.ya?ml)$/i;
+const STEERING = new Set([
+  ...['package.json', '.npmrc', '.yarnrc', '.yarnrc.yml', '.pnpmfile.cjs', 'pnpm-workspace.yaml'],
+  ...['nx.json', 'turbo.json', 'lerna.json', 'deno.json', 'deno.jsonc', 'composer.json'],
+  ...['makefile', 'gnumakefile', 'justfile', '.justfile', 'taskfile.yml', 'taskfile.yaml'],
+  ...['rakefile', 'gemfile', 'procfile', 'gruntfile.js', 'gulpfile.js', 'gulpfile.mjs'],
+  ...['pyproject.toml', 'setup.py', 'setup.cfg', 'tox.ini', 'pytest.ini', 'noxfile.py'],
+  ...['cargo.toml', 'build.rs', 'build.zig', 'build.xml', 'pom.xml', 'cmakelists.txt', 'mix.exs'],
+  ...['build.gradle', 'build.gradle.kts', 'settings.gradle', 'settings.gradle.kts', 'meson.build'],
+  ...['dockerfile', 'compose.yml', 'compose.yaml', 'docker-compose.yml', 'docker-compose.yaml'],
+]);
 /** Besides documents, programs write these, but hardly ever run them. */
 const DATA = /\.(?:dat|db|gz|jsonl?|ndjson|out|parquet|sqlite3?|xml|ya?ml|zip)$/i;
-/** Values that name no file. */
-const PLAIN_VALUE = /\$(?:\?|\{PIPESTATUS\[\d\]\}|\((?=date\b[^()$`]*\)))/g;
+/** What names no file: results, dates, and addresses. */
+const NO_FILE =
+  /\$(?:\?|\{PIPESTATUS\[\d\]\}|\((?=date\b[^()$`]*\)))|\b(?:https?|wss?|ssh|git):\/\/(?!\S*\.\.)[^\s"'|;&<>()$`]*/g;
+/** A shell that runs what another command says. */
+const PASSED_ON = /\|\s*(?:sudo\s+)?\S*\b(?:ba|da|k|z|fi)?sh\b|<\(/;
 /** On Windows, also variables and the sign that hides others. */
 const HIDDEN_ON_WINDOWS = /[%^!]/;
 /** Another user's home folder, or one that the shell remembers. */
@@ -28,7 +39,8 @@ const WORD = /(?:\\.|"(?:\\.|[^"\\])*"|'[^']*'|[^\s"'\\;&|<>()])+/gs;
 const QUOTED = /\\(.)|"((?:\\.|[^"\\])*)"|'([^']*)'/gs;
 const DEEPEST_QUOTES = 3;
 
-const LONGEST_COMMAND = 10_000;
+/** Longer ones hardly come a second time. */
+const LONGEST_COMMAND = 2000;
 const MOST_PATHS = 5000;
 const MOST_BYTES = 100_000_000;
 
@@ -65,17 +77,17 @@ export async function stateOfCommand(
 }
 
 const isData = (path: string) => isDocument(path) || (DATA.test(path) && !isSteering(path));
-const isSteering = (path: string) => STEERING.test(path.slice(path.lastIndexOf(sep) + 1));
+const isSteering = (path: string) => STEERING.has(basename(path).toLowerCase());
 
 async function readFiles(
   command: string,
   root: string,
   programFolders: string[],
 ): Promise<Files | null> {
-  const plain = command.replace(/\\\r?\n/g, '').replace(PLAIN_VALUE, ' ');
+  const plain = command.replace(/\\\r?\n/g, '').replace(NO_FILE, ' ');
   const isHidden = isWindows && HIDDEN_ON_WINDOWS.test(plain);
   if (command.length > LONGEST_COMMAND || isHidden) return null;
-  if (INDIRECT.test(plain) || OTHER_HOME.test(plain)) return null;
+  if ([INDIRECT, PASSED_ON, OTHER_HOME].some((pattern) => pattern.test(plain))) return null;
   const text = isWindows ? plain.replaceAll('\\', '/') : plain;
   const names = [...new Set(namesIn(text))].map((name) => name.replace(/^~(?=\/|$)/, homedir()));
   if (names.some((name) => isOnForeignShare(name, [root]))) return null;
@@ -92,7 +104,7 @@ async function readFiles(
   const named = folders.flatMap((place) => whole.map((name) => resolve(place, name)));
   const steering = places.map(async (place) => {
     const inside = await readdir(place).catch(() => []);
-    return inside.filter((name) => STEERING.test(name)).map((name) => join(place, name));
+    return inside.filter(isSteering).map((name) => join(place, name));
   });
   return readAll([...new Set([...named, ...(await Promise.all(steering)).flat()])]);
 }
@@ -158,15 +170,17 @@ async function readAll(paths: string[]): Promise<Files | null> {
     if (!found?.isFile()) continue;
     bytes += found.size;
     if (bytes > MOST_BYTES) return null;
-    files.set(path, await digestOf(place));
+    files.set(path, await digestOf(place, found.size));
   }
   return files;
 }
 
-async function digestOf(file: string): Promise<string> {
+/** Files that only look like some, such as those of the system, may never end. */
+async function digestOf(file: string, size: number): Promise<string> {
+  if (size === 0) return 'empty';
   const hash = createHash('sha256');
   try {
-    await pipeline(createReadStream(file), hash);
+    await pipeline(createReadStream(file, { end: size - 1 }), hash);
     return hash.digest('base64url');
   } catch {
     return 'unreadable';

@@ -71,9 +71,7 @@ export function connectorTool(
             covers: onlyReads
               ? say('A yes for the task covers all tools of this connector that only read.')
               : say('A yes for the task covers every call of this tool.'),
-            lasting: onlyReads
-              ? { appliesTo: title, state: { definition: server.definition } }
-              : undefined,
+            lasting: onlyReads ? { state: { definition: server.definition } } : undefined,
             isAboutOther: onlyReads,
           },
     asksAhead: true,

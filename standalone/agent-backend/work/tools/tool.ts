@@ -43,8 +43,8 @@ export interface Approval {
   covers?: string;
   /** Set if the user can also approve it for all later tasks in the Space. */
   lasting?: {
-    /** What exactly that approves, for the user. */
-    appliesTo: string;
+    /** What exactly that approves, unless the title says it. For the user. */
+    appliesTo?: string;
     /** It ends when any of this changes, such as the contents of a file. */
     state?: LastingState;
     /** Returns what the action itself has written of that, once it is done. */
