@@ -4,7 +4,7 @@ import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { expect, onTestFinished, test } from 'vitest';
+import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import { Programs } from './running-programs.ts';
 import { LongTexts } from './work/tools/long-text.ts';
@@ -53,44 +53,80 @@ test('a program that a stopped command has started ends, too', async () => {
   expect(await written()).toBe(atTheEnd);
 });
 
-test.runIf(process.platform === 'linux')(
-  'Git removes its locks when a commit is stopped, and what refuses to end is gone before the command is over',
-  async () => {
-    const folder = await mkdtemp(join(tmpdir(), 'quelix-programs-'));
-    onTestFinished(() => rm(folder, { recursive: true }));
-    const stubborn = (log: string) =>
-      `trap '' TERM; while :; do echo x >> ${join(folder, log)}; sleep 0.02; done`;
+describe.runIf(process.platform === 'linux')('a commit that is stopped', () => {
+  let folder: string;
+  let programs: Programs;
+  beforeEach(async () => {
+    folder = await mkdtemp(join(tmpdir(), 'quelix-programs-'));
+    programs = new Programs(folder);
     execFileSync('git', ['init', '--quiet', '--template=', folder]);
     await mkdir(join(folder, '.git/hooks'));
-    const hook = `#!/bin/sh\n${stubborn('hook.log')}\n`;
-    await writeFile(join(folder, '.git/hooks/pre-commit'), hook, { mode: 0o755 });
-    await writeFile(join(folder, 'elsewhere.sh'), stubborn('elsewhere.log'));
-    const programs = new Programs(folder);
-    const commit = 'git -c user.name=Bo -c user.email=bo@example.test commit -m First .';
-    const running = start(`git add . && (setsid sh elsewhere.sh &) && ${commit}`, folder, programs);
-    const logs = () =>
-      Promise.all(
-        ['hook.log', 'elsewhere.log'].map((name) => readFile(join(folder, name), 'utf8')),
-      );
+  });
+  afterEach(async () => {
+    vi.restoreAllMocks();
+    vi.unstubAllEnvs();
+    await rm(folder, { recursive: true });
+  });
+
+  const program = (path: string, script: string) =>
+    writeFile(join(folder, path), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
+  const read = (name: string) => readFile(join(folder, name), 'utf8');
+  const isLocked = async () => (await readdir(join(folder, '.git'))).includes('index.lock');
+  const COMMIT = 'git -c user.name=Bo -c user.email=bo@example.test commit -m First .';
+
+  test('leaves no lock, and is over when everything is gone that refuses to end', async () => {
+    const stubborn = (log: string) =>
+      `trap '' TERM; while :; do echo x >> ${join(folder, log)}; sleep 0.02; done`;
+    await program('.git/hooks/pre-commit', stubborn('hook.log'));
+    await program('elsewhere.sh', stubborn('elsewhere.log'));
+    const running = start(`git add . && (setsid ./elsewhere.sh &) && ${COMMIT}`, folder, programs);
+    const logs = () => Promise.all(['hook.log', 'elsewhere.log'].map(read));
     await expect.poll(() => logs().catch(() => [])).toHaveLength(2);
-    expect(await readdir(join(folder, '.git'))).toContain('index.lock');
+    expect(await isLocked()).toBe(true);
 
     void programs.end({ run: 'r' });
     await running;
     const atTheEnd = await logs();
-    expect(await readdir(join(folder, '.git'))).not.toContain('index.lock');
+    expect(await isLocked()).toBe(false);
     await sleep(100);
     expect(await logs()).toEqual(atTheEnd);
-  },
-);
+  });
 
-function start(command: string, folder: string, programs: Programs) {
+  test.each([false, true])(
+    'loses its lock on Windows, too, unless another Git is running: %s',
+    async (isGitRunning) => {
+      await mkdir(join(folder, 'System32'));
+      await program('System32/taskkill.exe', 'kill -9 -$2');
+      await program('System32/tasklist.exe', isGitRunning ? `echo '"git.exe","1"'` : '');
+      await program('.git/hooks/pre-commit', 'touch ready; exec sleep 100');
+      let told = '';
+      const running = start(`git add . && ${COMMIT}`, folder, programs, (text) => {
+        told += text;
+      });
+      await expect.poll(() => read('ready').catch(() => null)).toBe('');
+      vi.stubEnv('SystemRoot', folder);
+      vi.spyOn(process, 'platform', 'get').mockReturnValue('win32');
+      void programs.end({ run: 'r' });
+      await running;
+      expect(await isLocked()).toBe(isGitRunning);
+      const lock = join(folder, '.git/index.lock');
+      expect(told.includes(`delete ${lock}`)).toBe(isGitRunning);
+    },
+  );
+});
+
+function start(
+  command: string,
+  folder: string,
+  programs: Programs,
+  onOutput: (text: string) => void = () => {},
+) {
   return runCommand({
     command,
     folder,
     programs: programs.of({ project_id: 'p', run_id: 'r' } as ChatRunRequest),
     signal: new AbortController().signal,
     limitMs: 60_000,
-    onOutput() {},
+    onOutput,
   });
 }

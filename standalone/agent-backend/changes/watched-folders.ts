@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, realpathSync, statSync } from 'node:fs';
+import { removeLeftLocks } from '../versions/left-locks.ts';
 import { FolderCopies } from './folder-copies.ts';
 import { KeptChanges } from './kept-changes.ts';
 import { RunChanges } from './run-changes.ts';
@@ -58,6 +59,8 @@ export class WatchedFolders {
       if (!existsSync(folder)) return;
       const run = this.begin(runId, folder, kept);
       await run.manifest().finally(run.end);
+      // A Git that was killed has left them.
+      void removeLeftLocks(folder, atWorkSince);
     });
     this.recoveries.set(runId, recovery);
   }

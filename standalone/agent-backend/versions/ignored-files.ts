@@ -6,7 +6,6 @@ const PATIENCE_MS = 3000;
 
 /** Returns which of these files in the folder Git ignores. Empty if Git doesn't tell. */
 export async function findIgnored(folder: string, paths: string[]): Promise<Set<string>> {
-  // Without Git, some systems offer to install it as soon as it is called.
   if (paths.length === 0 || !isInRepository(folder)) return new Set();
   const input = toInput(['.', ...paths]);
   const argv = [...CHECK_IGNORE, '-z', '--stdin'];
@@ -16,7 +15,8 @@ export async function findIgnored(folder: string, paths: string[]): Promise<Set<
   return ignored.has('.') ? new Set() : ignored;
 }
 
-function isInRepository(folder: string): boolean {
+/** Without Git, some systems offer to install it as soon as it is called. So ask this first. */
+export function isInRepository(folder: string): boolean {
   const parent = dirname(folder);
   return existsSync(join(folder, '.git')) || (parent !== folder && isInRepository(parent));
 }

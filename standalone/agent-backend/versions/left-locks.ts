@@ -5,6 +5,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { listTree } from '#disk/list-tree.ts';
 import { runGit } from './git.ts';
+import { isInRepository } from './ignored-files.ts';
 
 const run = promisify(execFile);
 
@@ -22,6 +23,7 @@ export async function removeLeftLocks(
   since: number,
   isInUse = isGitRunning,
 ): Promise<string[]> {
+  if (!isInRepository(folder)) return [];
   try {
     const deadline = Date.now() + PATIENCE_MS;
     let locks = await findLocks(folder, since);
