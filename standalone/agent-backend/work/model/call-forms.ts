@@ -1,7 +1,13 @@
 import { isRecord } from '#api/json.ts';
 import { TOOLS } from '../tools/definitions.ts';
 import type { Tool } from '../tools/tool.ts';
-import { matchAt, parseLooseJson, readEntries, readLooseJson } from './loose-json.ts';
+import {
+  matchAt,
+  parseArguments,
+  parseLooseJson,
+  readEntries,
+  readLooseJson,
+} from './loose-json.ts';
 import { findMeant, INPUT_KEYS } from './meant-name.ts';
 
 export type Tools = Record<string, Pick<Tool, 'schema'>>;
@@ -37,6 +43,9 @@ const PARAMETERS = [
   /\s*<param(?:eter)?(?:=|\s+name=)["']?([\w-]+)["']?[^<>]*>(.*?)<\/param(?:eter)?>/isy,
   /\s*<arg_key>([^<]*)<\/arg_key>\s*<arg_value>(.*?)<\/arg_value>/isy,
 ];
+/** The name of a tool as a tag, with a tag for each argument in it. */
+const ELEMENT = /<([a-z]+(?:_[a-z]+)+)>/iy;
+const ELEMENT_PARAMETERS = [/\s*<(\w+)>(.*?)<\/\1>/isy];
 const INPUT_LINE = /\s*\**Action Input\**:\**[^\S\n]*["']?([^\s{"'<][^\n"']*)["']?/iy;
 
 /** In which calls may be wrapped. */
@@ -54,7 +63,10 @@ export function readCalls(text: string, start: number, tools: Tools) {
   for (let at = start; ; ) {
     const begin = skipMarks(text, at);
     const isMarked = ANNOUNCING.test(text.slice(at, begin));
-    const read = readJson(text, begin, tools) ?? readNamed(text, begin, tools, isMarked);
+    const read =
+      readJson(text, begin, tools) ??
+      readElement(text, begin, tools) ??
+      readNamed(text, begin, tools, isMarked);
     if (!read) return { calls, end: begin };
     calls.push(...read.calls);
     at = read.end;
@@ -85,11 +97,21 @@ function callsIn(value: unknown, tools: Tools): Written[] | null {
   const { [nameKey]: name, id: _id, type: _type, ...rest } = value;
   const inputKey = INPUT_KEYS.find((key) => key in rest);
   const given = inputKey ? rest[inputKey] : rest;
-  const input = typeof given === 'string' ? parseLooseJson(given || '{}') : (given ?? {});
+  const input = typeof given === 'string' ? parseArguments(given || '{}') : (given ?? {});
   const isCall = isKnown(String(name), tools) || (inputKey && LIKE_TOOL.test(String(name)));
   // Those with `properties` define a tool.
   if (!isCall || !isRecord(input) || isRecord(input.properties)) return null;
   return [{ name: String(name), input }];
+}
+
+function readElement(text: string, at: number, tools: Tools) {
+  const [tag = '', name = ''] = matchAt(ELEMENT, text, at) ?? [];
+  if (!tag || !isKnown(name, tools)) return null;
+  const { input, end } = readParameters(text, at + tag.length, ELEMENT_PARAMETERS);
+  const close = skipMarks(text, end);
+  if (!text.startsWith(`</${name}>`, close)) return null;
+  const calls = [{ name, input: asWanted(input, schemaOf(name, tools)) }];
+  return { calls, end: close + name.length + '</>'.length };
 }
 
 /** Reads a call whose name stands before its arguments. `isMarked` is whether something announces it. */
@@ -102,8 +124,8 @@ function readNamed(text: string, at: number, tools: Tools, isMarked: boolean) {
   const isCall = isKnown(name, tools) || tagged || (isMarked && !isPython && LIKE_TOOL.test(name));
   if (!isCall) return null;
   const call = (given: unknown, after: number) => {
-    const { schema = {} } = tools[findMeant(name, Object.keys(tools)) ?? ''] ?? {};
-    return { calls: [{ name, input: asWanted(given as Input, schema) }], end: after };
+    const input = asWanted(given as Input, schemaOf(name, tools));
+    return { calls: [{ name, input }], end: after };
   };
   if (isPython || text[begin] === '{') {
     const read = readEntries(text, begin);
@@ -117,10 +139,14 @@ function readNamed(text: string, at: number, tools: Tools, isMarked: boolean) {
   return (tagged || isMarked) && isAlone ? call({}, begin) : null;
 }
 
-function readParameters(text: string, start: number) {
+function schemaOf(name: string, tools: Tools): Tool['schema'] {
+  return tools[findMeant(name, Object.keys(tools)) ?? '']?.schema ?? {};
+}
+
+function readParameters(text: string, start: number, forms = PARAMETERS) {
   const input: Input = {};
   for (let end = start; ; ) {
-    const found = PARAMETERS.map((form) => matchAt(form, text, end)).find(Boolean);
+    const found = forms.map((form) => matchAt(form, text, end)).find(Boolean);
     if (!found) return { input, end };
     const [written, name = '', value = ''] = found;
     input[name.trim()] = value.replace(/^\n|\n$/g, '');

@@ -40,6 +40,11 @@ test.each([
     'with keys and values in tags',
     '<tool_call>read_file\n<arg_key>path</arg_key>\n<arg_value>a.md</arg_value>\n</tool_call>',
   ],
+  ['as an element', '<read_file>\n<path>a.md</path>\n</read_file>'],
+  [
+    'with text in a text',
+    JSON.stringify({ name: 'read_file', params: JSON.stringify('{"path": "a.md"}') }),
+  ],
   ['as a function', 'read_file(path="a.md")'],
   ['as a list of functions', '<|python_tag|>[read_file("a.md")]<|eom_id|>'],
   ['as code that prints', '```tool_code\nprint(default_api.read_file(path="a.md"))\n```'],
@@ -121,7 +126,18 @@ test('in the middle of its work, a model that can call tools writes nothing besi
   expect(read(`For example:\n${CALL}`, true).calls).toEqual([]);
 });
 
-test.each(['{"name"', '"name"', '\t', '[', '{"a":', '<tool_call>', "read_file('", 'Action: '])(
+test.each([
+  '{"name"',
+  '"name"',
+  '\t',
+  '[',
+  '{"a":',
+  '<tool_call>',
+  '<read_file>',
+  '<read_file><a>',
+  "read_file('",
+  'Action: ',
+])(
   'a long answer of %j is read at once',
   (piece) => {
     const written = `{${piece.repeat(300_000 / piece.length)}}.`;

@@ -57,6 +57,7 @@ const MARKED = [
   '<tool_call|<function[=_]|<invoke ',
   '<[|｜](?:tool|python_tag|start_action|action_start)',
   '\\[TOOL_CALLS\\]|functools\\[|```tool_c',
+  `<(?:${OWN_NAMES})>`,
   `\\**Action\\**:\\**\\s*(?:${OWN_NAMES})`,
 ].join('|');
 const MARKED_CALL = new RegExp(`^[^\\S\\n]*(?:${MARKED})`, 'im');

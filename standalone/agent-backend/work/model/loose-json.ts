@@ -41,6 +41,12 @@ export function parseLooseJson(text: string): unknown {
   return read && skipSpace(text, read.end) === text.length ? read.value : undefined;
 }
 
+/** Also reads what stands in a code fence, or was written as a text of its own. */
+export function parseArguments(text: string): unknown {
+  const value = parseLooseJson(text.replace(/^\s*```\w*\s|\s```\s*$/g, ''));
+  return typeof value === 'string' ? parseLooseJson(value) : value;
+}
+
 /**
  * Reads what stands in brackets of any kind, from the opening one on. Python's arguments become an object,
  * in which those without a name have their number.

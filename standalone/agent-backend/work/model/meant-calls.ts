@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util';
 import { isRecord } from '#api/json.ts';
-import { parseLooseJson } from './loose-json.ts';
+import { parseArguments } from './loose-json.ts';
 import { findMeant } from './meant-name.ts';
 import type { Answer } from './model.ts';
 
@@ -9,7 +9,7 @@ export function withMeantCalls(answer: Answer, tools: object): Answer {
   const names = Object.keys(tools);
   const calls = answer.calls.map(({ id, name, input }) => {
     // Invalid JSON arrives as text.
-    const meant = typeof input === 'string' ? parseLooseJson(input) : input;
+    const meant = typeof input === 'string' ? parseArguments(input) : input;
     return { id, name: findMeant(name, names) ?? name, input: isRecord(meant) ? meant : input };
   });
   const { message } = answer;

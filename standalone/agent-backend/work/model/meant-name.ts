@@ -9,6 +9,7 @@ export const INPUT_KEYS = [
   'parameters',
   'input',
   'args',
+  'params',
   'tool_input',
   'action_input',
 ];

@@ -74,8 +74,9 @@ function hasWrittenBreaks(text: string): boolean {
 
 function isFenced(lines: string[]): boolean {
   const full = lines.filter((line) => line.trim());
-  const fences = full.filter((line) => FENCE.test(line));
-  return fences.length === 2 && fences[0] === full[0] && fences[1] === full.at(-1);
+  const places = full.flatMap((line, at) => (FENCE.test(line) ? at : []));
+  // Some models forget one of the two.
+  return places.length > 0 && places.every((at) => at === 0 || at === full.length - 1);
 }
 
 function areNumbered(lines: string[]): boolean {

@@ -190,6 +190,7 @@ test.each<[string, string, string | null]>([
   ['split.js', 'text.split(/\\r?\\n/)', null],
   ['formula.tex', '$\\nu + \\nabla \\neq 0$', null],
   ['main.py', '```python\nprint(1)\n```\n', 'fence'],
+  ['main.py', 'print(1)\n```', 'fence'],
   ['main.md', '```python\nprint(1)\n```\n', null],
   ['notes.txt', '```\na\n```\nor\n```\nb\n```', null],
   ['poem.txt', '1\tRoses are blue\n2\tTea is hot', 'line numbers'],

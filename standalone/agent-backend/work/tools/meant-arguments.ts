@@ -89,8 +89,18 @@ function textIn(value: unknown, key: PropertyKey, { path }: Input): string | und
   }
   if (!Array.isArray(value) || !value.every((one) => typeof one === 'string')) return undefined;
   if (value.length === 1) return value[0];
+  if (key === 'command') return commandIn(value);
   const areLines = key === 'content' && value.length > 0 && !value.join('').includes('\n');
   return areLines ? value.join('\n') : undefined;
+}
+
+/** Some models name the program and its arguments one by one, or run a shell themselves. */
+function commandIn(words: string[]): string | undefined {
+  const [shell = '', option = '', command] = words;
+  if (words.length === 3 && /^(\/bin\/)?(ba|z)?sh$/.test(shell) && /^-l?c$/.test(option)) {
+    return command;
+  }
+  return words.every((word) => /^[\w./:=@+-]+$/.test(word)) ? words.join(' ') : undefined;
 }
 
 function withMeantNames(input: Input, { shape }: z.ZodObject): Input {

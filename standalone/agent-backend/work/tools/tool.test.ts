@@ -14,6 +14,7 @@ test.each<[ToolName, object, string]>([
   ['run_command', { cmd: 'rm *', dry_run: true }, 'There is no cmd, dry_run'],
   ['write_file', { file: 'a', filename: 'b', content: 'c' }, 'There is no file, filename'],
   ['read_file', { path: ['a', 'b'] }, 'path'],
+  ['run_command', { command: ['rm', 'a b'] }, 'command'],
   ['list_files', { query: 'tea' }, 'There is no query'],
   ['lark_list_chats', { all: true }, 'There is no all. There are: none'],
   [
@@ -68,6 +69,12 @@ test.each<[string, ToolName, object, object]>([
     'write_file',
     { path: 'a.json', content: { b: [1] } },
     { path: 'a.json', content: '{\n  "b": [\n    1\n  ]\n}' },
+  ],
+  [
+    'a command as a list',
+    'run_command',
+    { command: ['bash', '-lc', 'ls | sort'] },
+    { command: 'ls | sort', purpose: '' },
   ],
   [
     'why they do it',
