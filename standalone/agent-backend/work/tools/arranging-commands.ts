@@ -46,12 +46,13 @@ export async function arrangementOf(
   const commands = await placeCommands(readCommands(command) ?? [], root);
   if (!commands?.some(({ program }) => OPTIONS.has(program))) return null;
   const arranging = new Arranging(root, programs);
-  for (const { program, rest, folders } of commands) {
+  for (const one of commands) {
+    const { program, rest, folders } = one;
     const [place = root, ...others] = folders;
     if (others.length > 0) return null;
     const isFine = OPTIONS.has(program)
       ? await arranging.follow(program, rest, place)
-      : program !== 'git' && (await onlyReads(program, rest, { root, folder: place }));
+      : program !== 'git' && (await onlyReads(one, { root, folder: place }));
     if (!isFine) return null;
   }
   if (await mayFindOthers(commands, root, await programFolders)) return null;

@@ -112,6 +112,11 @@ test.each([
   ['unzip -l x.zip; tar tzf x.tgz; md5sum x.zip', true],
   ['unzip -q x.zip', false],
   ["unzip -l '*.zip'", false],
+  ["tr ' ' '\\n' < notes.txt | grep a$; echo \"Ended: $?\"", true],
+  ['wc -l < /etc/passwd', false],
+  ['cat < shared/system/passwd', false],
+  ['cat << x', false],
+  ['cat {a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}{a,b}', false],
   ['tar tf computer:x.tar', false],
   ['tar tf x.tar --to-command=sh', false],
   ["awk -F, 'NR>1 {print $1, $NF}' x.csv; jq -r .tea x.json; pdftotext -l 3 x.pdf - ", true],
@@ -299,6 +304,21 @@ describe.skipIf(process.platform === 'win32')('in a repository', () => {
     commit(repository, 'Remove it');
     expect(await look('git log -p')).toContain('Remove it');
     expect(await readdir(repository)).not.toContain('started');
+  });
+
+  test.each([
+    ['core.attributesFile', '/etc/passwd'],
+    ['blame.ignoreRevsFile', '~/key'],
+  ])('Git reads no file elsewhere because %s names it', async (setting, file) => {
+    git('config', setting, file);
+    expect(await looks('git blame tea.txt')).toBe(false);
+    git('config', setting, 'tea.txt');
+    expect(await looks('git blame tea.txt')).toBe(true);
+    git('config', '--unset', setting);
+    const link = join(repository, '.git', 'info', 'grafts');
+    await symlink('/etc/passwd', link);
+    expect(await looks('git status')).toBe(false);
+    await rm(link);
   });
 
   test('Git is asked about if it could start programs that lie in the folder', async () => {

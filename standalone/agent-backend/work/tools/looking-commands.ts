@@ -1,17 +1,10 @@
-import { readdir, readFile, stat } from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { readdir, stat } from 'node:fs/promises';
+import { resolve } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
-import { kindOf } from '../../versions/allowed-commands.ts';
 import { CAREFUL_GIT } from '../../versions/git.ts';
-import { farReachingSettings, findRepository } from '../../versions/repository.ts';
+import { onlyAsksGit } from './looking-git.ts';
 import { readingOf } from './looking-programs.ts';
-import {
-  enter,
-  type Place,
-  type PlacedCommand,
-  placeCommands,
-  staysInside,
-} from './placed-commands.ts';
+import { type Place, type PlacedCommand, placeCommands, staysInside } from './placed-commands.ts';
 import { readCommands, type Word } from './shell-words.ts';
 
 /**
@@ -45,8 +38,8 @@ export async function onlyLooks(
   const root = await realPlace(folder);
   const commands = await placeCommands(readCommands(command) ?? [], root);
   if (!commands) return false;
-  const checks = commands.flatMap(({ program, rest, folders }) =>
-    folders.map((place) => onlyReads(program, rest, { root, folder: place }, mayRead)),
+  const checks = commands.flatMap((one) =>
+    one.folders.map((place) => onlyReads(one, { root, folder: place }, mayRead)),
   );
   if (!(await Promise.all(checks)).every(Boolean)) return false;
   return !(await mayFindOthers(commands, root, await programFolders));
@@ -54,14 +47,12 @@ export async function onlyLooks(
 
 /** Whether a single program only reads in the agents' folder. */
 export async function onlyReads(
-  program: string,
-  words: Word[],
+  { program, rest, inputs }: PlacedCommand,
   place: Place,
   mayRead?: Conditions['mayRead'],
 ): Promise<boolean> {
-  if (program === 'git') return onlyAsksGit(words, place);
-  const reading = readingOf(program, words);
-  if (!reading) return false;
+  const reading = program === 'git' ? { files: [] } : readingOf(program, rest);
+  if (!reading || (program === 'git' && !(await onlyAsksGit(rest, place)))) return false;
   const { files, needsFiles } = reading;
   const isFree = async (word: Word) => {
     const path = resolve(place.folder, word.text);
@@ -72,58 +63,8 @@ export async function onlyReads(
     // After a link, ".." would lead to another one.
     return !word.isPattern && !word.text.includes('..') && (await mayRead?.(path)) === true;
   };
-  const patterns = words.filter(({ isPattern }) => isPattern);
-  return (await Promise.all([...files, ...patterns].map(isFree))).every(Boolean);
-}
-
-/** These show no text of a repository's other folders. */
-const ASKS_FOR_NAMES = /^(status|rev-parse|ls-files|branch( --show-current)?$)/;
-
-async function onlyAsksGit(words: Word[], place: Place): Promise<boolean> {
-  // The shell could put the names of files in their place, which Git may take for options.
-  if (words.some(({ isPattern }) => isPattern)) return false;
-  const [option, value, ...rest] = words;
-  if (option?.text === '-C' && value) {
-    const folder = await enter([value], place);
-    return folder !== null && onlyAsksGit(rest, { ...place, folder });
-  }
-  const texts = words.map(({ text }) => text);
-  if (texts.join() === '--version') return true;
-  // Its output never goes to a terminal, so there is no pager anyway.
-  const asked = texts[0] === '--no-pager' ? texts.slice(1) : texts;
-  if (kindOf(asked) !== 'read') return false;
-  return isHarmlessForGit(place, ASKS_FOR_NAMES.test(asked.join(' ')));
-}
-
-/**
- * Whether Git shows only the agents' folder and starts no program of the repository's choice. Anyone who can write to
- * the folder can also change the repository's settings.
- */
-async function isHarmlessForGit({ root, folder }: Place, isForNames: boolean): Promise<boolean> {
-  try {
-    const repository = await findRepository(folder);
-    if (!repository) return false;
-    const top = join(folder, repository.prefix.replace(/[^/]+/g, '..'));
-    if (!isInside(root, top)) {
-      if (!isForNames) return false;
-    } else if (!(await hasOwnHistory(top, root, repository.gitFolder))) return false;
-    return (await farReachingSettings(repository)).length === 0;
-  } catch {
-    return false;
-  }
-}
-
-/** False if a file or link in the repository leads Git to the history of a folder outside. */
-async function hasOwnHistory(top: string, root: string, gitFolder: string): Promise<boolean> {
-  const placeIn = async (file: string) => {
-    const path = await readFile(join(gitFolder, file), 'utf8').catch(() => '');
-    return realPlace(resolve(gitFolder, path.trim()));
-  };
-  const shared = await placeIn('commondir');
-  if (isInside(root, shared)) return true;
-  // The repository of a further worktree knows where that is.
-  const isListed = isInside(shared, await realPlace(gitFolder));
-  return isListed && (await placeIn('gitdir')) === join(top, '.git');
+  const patterns = rest.filter(({ isPattern }) => isPattern);
+  return (await Promise.all([...files, ...inputs, ...patterns].map(isFree))).every(Boolean);
 }
 
 /** Programs there start the version that a file says, which may lie beside that file. */
@@ -135,6 +76,7 @@ const CHOOSING: [RegExp, string[]][] = [
       '.python-version',
       '.node-version',
       '.ruby-version',
+      '.prototools',
       '.mise.toml',
       'mise.toml',
     ],

@@ -56,7 +56,7 @@ const USES = new Map(
       options: /^-F.+$/s,
       valued: /^-F$/,
       // Compares, and prints parts of lines. Anything else could write or start something.
-      text: /^[\s\d$NRF<>=!&|]*(?:\{\s*print(?:[\s\d,$NRF]|"(?:[^"\\]|\\[nt])*")*\}\s*)?$/,
+      text: /^\s*(?:END|\/[^/\\]+\/)?[\s\d$NRF<>=!&|]*(?:\{\s*print(?:[\s\d,$NRF]|"(?:[^"\\]|\\[nt])*")*\}\s*)?$/,
     },
     basename: { isTold: true, options: /^-[as]$/ },
     cat: { options: /^-[AETbenstuv]+$/ },

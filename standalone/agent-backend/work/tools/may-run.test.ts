@@ -11,7 +11,11 @@ test.each([
   ['sh "No"tes.txt', 'notes.txt', true],
   ['for file in *.txt; do sh $file; done', 'notes.txt', true],
   ['date; ls -la | grep tea && node --version', 'tea.js', false],
-  ['mkdir -p old && mv tea.js old/; cp a.js b.js; rm c.js', 'tea.js', false],
+  [
+    'mkdir -p old 2>/dev/null && cd a && mv tea.js old/ 2>&1; cp a.js b.js; rm c.js',
+    'tea.js',
+    false,
+  ],
   ['cat tea.txt | sh', 'tea.txt', true],
   ['echo $(./tea)', 'tea', true],
   // Windows finds it first.

@@ -7,7 +7,10 @@ const DOCUMENT =
 export const INDIRECT = /[*?[{$`]|\bxargs\b/;
 /** These run nothing that is in the folder. */
 const TAME =
-  /^(cat|chmod|cp|date|df|diff|du|echo|file|grep|head|hostname|ln|ls|mkdir|mv|pwd|rm|rmdir|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;
+  /^(cat|cd|chmod|cp|date|df|diff|du|echo|file|grep|head|hostname|ln|ls|mkdir|mv|pwd|rm|rmdir|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;
+
+/** Only says where messages go. */
+const NOWHERE = /\b[12]?>\s?(?:\/dev\/null|&[12])(?![^\s;|&])/g;
 
 export function isDocument(path: string): boolean {
   return DOCUMENT.test(basename(path).toLowerCase());
@@ -16,7 +19,10 @@ export function isDocument(path: string): boolean {
 /** Whether a command might run what is in a file. True if that isn't certain. */
 export function mayRun(command: string, path: string): boolean {
   const name = basename(path).toLowerCase();
-  const text = command.toLowerCase().replace(/["'\\]/g, '');
+  const text = command
+    .toLowerCase()
+    .replace(/["'\\]/g, '')
+    .replace(NOWHERE, ' ');
   const parts = text.split(/[;&|\r\n]/).map((part) => part.trim());
   // Windows looks for programs in the folder first.
   const isTame = (part: string) =>

@@ -13,6 +13,8 @@ export interface Place {
 export interface PlacedCommand {
   program: string;
   rest: Word[];
+  /** The files that it gets as input. */
+  inputs: Word[];
   /** All folders where it may run. */
   folders: string[];
 }
@@ -25,14 +27,14 @@ export async function placeCommands(
   const placed: PlacedCommand[] = [];
   const known = new Set([root]);
   let folders = [root];
-  for (const [index, { words, after }] of commands.entries()) {
+  for (const [index, { words, inputs, after }] of commands.entries()) {
     // It also runs if a change of the folder has failed, or was left out.
     if (!/^(&&|\|)$/.test(after)) folders = [...known];
     const [first, ...rest] = words;
     const program = first?.text ?? '';
     if (first?.isPattern) return null;
     if (program !== 'cd') {
-      placed.push({ program, rest, folders });
+      placed.push({ program, rest, inputs, folders });
       continue;
     }
     const targets = await Promise.all(folders.map((folder) => enter(rest, { root, folder })));

@@ -10,6 +10,8 @@ export interface Word {
 /** A program with its arguments. */
 export interface SimpleCommand {
   words: Word[];
+  /** The files that it gets as input. */
+  inputs: Word[];
   /** What stands between it and the one before. */
   after: '' | ';' | '&&' | '||' | '|';
 }
@@ -17,20 +19,25 @@ export interface SimpleCommand {
 const oneOf = (...tokens: RegExp[]) =>
   new RegExp(tokens.map(({ source }) => source).join('|'), 'uy');
 
+/** Braces multiply them. */
+const MOST_FORMS = 100;
+
 /** These mean something else within a word. The number belongs to a redirection. */
 const BEFORE_WORD = oneOf(/(?<nothing>#[^\n]*|\d(?=[<>]))/, /(?<home>~(?![^/\s;|&]))/);
 const TOKEN = oneOf(
   /(?<nothing>\\\n)/,
   // The redirections only say where output goes, and change no file.
   /(?<end>[ \t]+|(?:>>?|<)[ \t]*\/dev\/null(?![^\s;|&])|>&[12](?![^\s;|&]))/,
+  /(?<input><(?![<>&(])[ \t]*)/,
   /(?<operator>&&|\|\||[;|\n])/,
   /'(?<exact>[^']*)'/,
-  /"(?<quoted>(?:[^"$`\\]|\\[\s\S]|\$(?=["\s|)/]))*)"/,
+  /"(?<quoted>(?:[^"$`\\]+|\\[\s\S]|\$(?=["\s|)/?]))*)"/,
   /\\(?<escaped>[^\n])/,
   // Without a comma or two dots, braces are only text.
-  /(?<plain>[\p{L}\p{M}\d_.,:=+@/%^!-]|(?<=[\p{L}\p{M}\d_^])~|(?<=@)\{[\w/]+\})/u,
+  /(?<plain>[\p{L}\p{M}\d_.,:=+@/%^!-]|(?<=[\p{L}\p{M}\d_^])~|(?<=@)\{[\w/]+\}|\$(?![^\s|;&]))/u,
   /\{(?<choices>[\w./-]*(?:,[\w./-]*)+)\}/,
-  /(?<pattern>[*?[\]])/,
+  // How the last command has ended is a number.
+  /(?<pattern>[*?[\]]|\$\?)/,
 );
 
 /** Returns the parts of a command for bash and its like. Null if it may mean more than its words say. */
@@ -38,12 +45,16 @@ export function readCommands(command: string): SimpleCommand[] | null {
   const all: SimpleCommand[] = [];
   let after: SimpleCommand['after'] = '';
   let words: Word[] = [];
+  let inputs: Word[] = [];
+  let isInput = false;
   /** All that the current word can become. */
   let forms: string[] = [];
   let isPattern = false;
   function endWord(): void {
     // A single bracket is the program that is also called "test", or its end.
-    for (const text of forms) words.push({ text, isPattern: isPattern && !/^[[\]]$/.test(text) });
+    const all = forms.map((text) => ({ text, isPattern: isPattern && !/^[[\]]$/.test(text) }));
+    (isInput ? inputs : words).push(...all);
+    if (all.length > 0) isInput = false;
     forms = [];
     isPattern = false;
   }
@@ -55,7 +66,7 @@ export function readCommands(command: string): SimpleCommand[] | null {
     const found = (forms.length === 0 && find(BEFORE_WORD)) || find(TOKEN);
     if (!found) return null;
     index += found[0].length;
-    const { home, exact, quoted, escaped, plain, choices, pattern, end, operator } =
+    const { home, exact, quoted, escaped, plain, choices, pattern, end, input, operator } =
       found.groups ?? {};
     const unquoted = quoted?.replace(/\\(?:\n|([$`"\\]))/g, '$1');
     const text = exact ?? unquoted ?? escaped ?? plain ?? pattern ?? (home && homedir());
@@ -63,19 +74,24 @@ export function readCommands(command: string): SimpleCommand[] | null {
     const either = choices === undefined ? [text] : [...choices.split(','), `{${choices}}`];
     if (either[0] !== undefined) {
       const before = forms.length > 0 ? forms : [''];
+      if (before.length * either.length > MOST_FORMS) return null;
       forms = before.flatMap((form) => either.map((one) => form + one));
     }
-    isPattern ||= pattern !== undefined;
-    if (end || operator) endWord();
+    isPattern ||= pattern !== undefined || quoted?.includes('$?') === true;
+    if (end || input || operator) endWord();
+    if (isInput && (input || operator)) return null;
+    isInput ||= input !== undefined;
     if (!operator) continue;
     if (words.length > 0) {
-      all.push({ words, after });
+      all.push({ words, inputs, after });
       words = [];
+      inputs = [];
       after = operator === '\n' ? ';' : (operator as SimpleCommand['after']);
     } else if (operator !== '\n') return null;
   }
   endWord();
-  if (words.length > 0) all.push({ words, after });
-  else if (after !== ';') return null;
+  if (words.length > 0) all.push({ words, inputs, after });
+  else if (after !== ';' || inputs.length > 0) return null;
+  if (isInput) return null;
   return all;
 }
