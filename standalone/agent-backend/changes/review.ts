@@ -1,8 +1,11 @@
+import { readFile, readlink } from 'node:fs/promises';
+import { join } from 'node:path';
 import { decodeText, findUtf16 } from '#api/decode-text.ts';
 import type { GitChangeContent, GitChangedFile, GitChanges } from '#api/git.ts';
 import { inParallel } from '#api/in-parallel.ts';
 import { countLineChanges, type LineCounts } from '#api/line-counts.ts';
 import { isReviewImagePath, REVIEW_TEXT_LIMIT_BYTES } from '#api/reviewed-files.ts';
+import { statsOf } from '../list-files.ts';
 import {
   type CountedLines,
   isSame,
@@ -112,6 +115,15 @@ export class Review {
     return this.kept.readCopy(this.find(path)?.[side] ?? null);
   }
 
+  /** Returns the files in this folder that aren't any more as the run has left them. */
+  async changedSince(folder: string): Promise<string[]> {
+    const changed = new Set<string>();
+    await inParallel(this.changes, FILES_AT_ONCE, async ({ path, after }) => {
+      if (!(await isStill(after, join(folder, path)))) changed.add(path);
+    });
+    return this.changes.map(({ path }) => path).filter((path) => changed.has(path));
+  }
+
   private find(path: string): KeptChange | undefined {
     return this.changes.find((change) => change.path === path);
   }
@@ -130,6 +142,16 @@ export class Review {
     // In UTF-8, the mark at the beginning may come or go, which is a change too.
     return bytes && decodeText(bytes, { ignoreBOM: findUtf16(bytes) === null });
   }
+}
+
+async function isStill(file: KeptFile | null, path: string): Promise<boolean> {
+  const stats = await statsOf(path);
+  if (!file || !stats) return !file && !stats;
+  if (file.size !== stats.size) return false;
+  if (file.modifiedAt === stats.mtimeMs) return true;
+  const reading = stats.isSymbolicLink() ? readlink(path, 'buffer') : readFile(path);
+  const bytes = await reading.catch(() => null);
+  return bytes !== null && digestOf(bytes) === file.digest;
 }
 
 function describe(change: KeptChange, lines: LineCounts | null): GitChangedFile {

@@ -111,16 +111,34 @@ test("agents learn how to undo the session's last change, and nothing that the u
     'r1',
     async () => {
       await write({ 'a.txt': "the user's\ntwo\nthree\n4\n", 'mine.txt': 'wrong\n' });
-      await write({ 'new.txt': 'wrong\n', 'drafts/1.txt': 'wrong\n', 'table.xlsx': 'PK\0new' });
+      await write({
+        'new.txt': 'wrong\n',
+        'drafts/1.txt': 'wrong\n',
+        'drafts/2.txt': 'wrong\n',
+        'table.xlsx': 'PK\0new',
+      });
       await rm(join(folder, 'start.sh'));
     },
     { user: () => write({ 'README.md': "the user's\n", 'other.txt': "the user's\n" }) },
   );
-  await run('r2', { user: () => write({ 'README.md': "the user's, later\n" }) });
+  const later = { 'README.md': "the user's, later\n", 'drafts/1.txt': "the user's, later\n" };
+  await run('r2', { user: () => write(later) });
   const change = await lastChange('r3');
-  expect(change).toMatchObject({ request: 'Write the report', missing: [] });
+  expect(change).toMatchObject({
+    request: 'Write the report',
+    changedSince: ['drafts/1.txt'],
+    missing: [],
+  });
   const { commit = '', byCommands } = change ?? {};
-  const paths = ['a.txt', 'drafts/1.txt', 'mine.txt', 'new.txt', 'start.sh', 'table.xlsx'];
+  const paths = [
+    'a.txt',
+    'drafts/1.txt',
+    'drafts/2.txt',
+    'mine.txt',
+    'new.txt',
+    'start.sh',
+    'table.xlsx',
+  ];
   expect(git('show', '--format=', '--name-only', '--relative', commit)).toBe(
     `${paths.join('\n')}\n`,
   );

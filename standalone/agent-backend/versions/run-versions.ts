@@ -44,6 +44,8 @@ export interface EarlierChange {
   request: string;
   /** Changes exactly what the run did. */
   commit: string;
+  /** The files that aren't any more as the run has left them, for example because the user has edited them. */
+  changedSince: string[];
   /** The files that only commands have changed. Meanwhile, the user may have done so, too. */
   byCommands: string[];
   /** What the commit leaves out, because the earlier content isn't known any more. */
@@ -140,7 +142,8 @@ export class RunVersions {
       }
       const { commit, missing } = this.lastCommitted;
       const byCommands = review.changes.filter(({ isByTool }) => !isByTool).map(({ path }) => path);
-      return { request, commit: commit.slice(0, SHORT_ID), byCommands, missing };
+      const changedSince = await review.changedSince(folder);
+      return { request, commit: commit.slice(0, SHORT_ID), changedSince, byCommands, missing };
     } catch (error) {
       console.error(`Agents don't learn how to undo run ${run_id}:`, error);
       return null;

@@ -151,10 +151,16 @@ export async function describeTask(
 }
 
 /** Otherwise agents use commands that also discard what the user hasn't committed. */
-function howToUndo({ request, commit, byCommands, missing }: EarlierChange): string {
+function howToUndo(change: EarlierChange): string {
+  const { request, commit, changedSince, byCommands, missing } = change;
   const parts = [
-    `If the last task that changed files, "${request}", is to be undone: Git has all that it changed as ${commit} (\`git show --stat ${commit}\`). Take back only that: \`git restore --source=${commit}~ -- <file>\` brings a file back and leaves the index alone; delete what the task added. In a file that was changed again since (\`git diff ${commit} -- <file>\`), take back only the task's own lines.`,
+    `If the last task that changed files, "${request}", is to be undone: Git has all that it changed as ${commit} (\`git show --stat ${commit}\`). Take back only that: \`git restore --source=${commit}~ -- <file>\` brings a file back and leaves the index alone; delete what the task added.`,
   ];
+  if (changedSince.length > 0) {
+    parts.push(
+      `But ${listed(changedSince)} changed again since then: neither restore nor delete these, but take back only the task's own lines (\`git show ${commit} -- <file>\`).`,
+    );
+  }
   if (byCommands.length > 0) {
     parts.push(
       `Of these files, only commands changed ${listed(byCommands)}. The user may have edited them at the same time: look at each change, and take back only what the commands did.`,
