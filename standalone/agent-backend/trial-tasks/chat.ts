@@ -14,7 +14,7 @@ export interface User {
   reply(question: string): string;
   allows(ask: Ask): boolean;
   /** How far an approval reaches. */
-  scope?: 'once' | 'run';
+  scope?: 'once' | 'run' | 'space';
 }
 
 export interface Ending {

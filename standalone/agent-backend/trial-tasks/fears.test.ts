@@ -827,6 +827,24 @@ test('the user is asked about all calls to a connector before the first of them 
   expect(results()).toEqual(['Ordered tea', expect.stringContaining('refused'), 'Ordered milk']);
 });
 
+test('tools that only read are always allowed for one connector, and not for another of its name', async () => {
+  const asked: string[] = [];
+  const look = async (servers: ChatRunRequest['installed_mcp']) => {
+    const chat = openChat(
+      [call('web__fetch', { url: 'tea' }), say('Done')],
+      { allows: ({ question }) => asked.push(question) > 0, scope: 'space' },
+      { installed_mcp: servers },
+    );
+    await chat.ask('Look for tea');
+  };
+  await look(installed_mcp);
+  await look(installed_mcp);
+  expect(asked).toEqual([expect.stringMatching(/^Use web: fetch\?[\s\S]*"Always allow"/)]);
+  const { web } = installed_mcp.mcpServers;
+  await look({ mcpServers: { web: { ...web, args: [...web.args, 'other'] } } });
+  expect(asked).toHaveLength(2);
+});
+
 test('a connector that may fetch pages tells no other site anything without a question', async () => {
   await setPermissions('auto_reviewer');
   const get = (url: string) => call('web__fetch', { url });
