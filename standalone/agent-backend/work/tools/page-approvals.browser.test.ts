@@ -478,13 +478,16 @@ test('a payment is asked about once for its fields, and then with its sum', asyn
   await act('click', on('Remove'));
   await act('type_text', { ...on('Card number'), text: 'tea' });
   await act('type_text', { ...on('CVC'), text: 'Ann' });
+  await act('type_text', { ...on('CVC'), text: 'hunter2' });
   await expect(act('click', on('Continue'))).rejects.toThrow('Continue has changed');
   expect(posted).toEqual([]);
   await act('click', on('Continue'));
   await expect.poll(() => posted).toEqual(['paid']);
   expect(asked).toEqual([
     'Click "Remove" at "Toaster € 49.90" on {host}?',
-    'Fill in "Card number" on {host}?\n\ntea',
+    'Fill in "Card number" on {host}?\n\nCard number: tea',
+    // The user hasn't said this.
+    'Open pages on {host} and fill in fields there?\n\nCVC: hunter2',
     'Click "Continue" at "Pay now, Total 99 SEK" on {host}?',
     'Click "Continue" at "Pay now, Total 999 SEK" on {host}?',
   ]);
@@ -544,7 +547,7 @@ test('agents may choose and search on a site that the user has named, but not or
     'Choose "17" at "Hour" on {host}?',
     'Click "March 24, 2027" on {host}?',
     'Click "Window" on {host}?',
-    'Fill in "From" on {host}?\n\nhunter2',
+    'Fill in "From" on {host}?\nOpen pages on {host} and fill in fields there?\n\nFrom: hunter2',
   ]);
 });
 

@@ -186,9 +186,10 @@ export function approvalToFill(
     kind: HARMLESS.test(role) ? 'step' : 'act',
     ...about(page),
     question: say('Fill in "{name}" on {place}?', field),
-    details: text,
+    details: `${name}: ${text}`,
     ...form,
-    also: saidWith(form.key, toTell),
+    // Whoever lets agents enter what they were told to hasn't let them enter anything else.
+    also: partsOf(toTell),
   };
 }
 
@@ -237,10 +238,9 @@ function approvalToType(effect: Effect, text: string, words: OutsideWords): Appr
       name: inQuotes(name || role),
       place,
     }),
-    details: text,
     ...(siteOfSecret
-      ? { key: `type ${text} into ${name} ${place}` }
-      : { ...form, key: `${form.key} for ${site}` }),
+      ? { details: text, key: `type ${text} into ${name} ${place}` }
+      : { details: `${name || role}: ${text}`, ...form, key: `${form.key} for ${site}` }),
   };
 }
 

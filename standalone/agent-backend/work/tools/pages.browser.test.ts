@@ -522,7 +522,7 @@ test('symbols are told with what they mean, and by that they are known', async (
 | June | ● paid | [e22] button "Edit" |
 | July | late |  |
 [e23] link "‹ Back" → ${address}/
-[e24] button "" (fa fa-star)`);
+[e24] button "" (fa-star)`);
 });
 
 test('rows, cards and items can be clicked although the page only listens for all of them at once', async () => {
