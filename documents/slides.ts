@@ -14,17 +14,26 @@ export type SlidePart =
   /** What only the speaker sees. */
   | { kind: 'notes'; paragraphs: string[] };
 
+export interface Slide {
+  /** Whether it is left out when the slides are shown. */
+  isHidden: boolean;
+  parts: SlidePart[];
+}
+
 /** Reads what is on the slides, in presentation order. */
-export async function readSlides(archive: Archive): Promise<SlidePart[][]> {
+export async function readSlides(archive: Archive): Promise<Slide[]> {
   const { root } = await archive.readXml(PRESENTATION);
   const relations = await archive.relations(PRESENTATION);
-  const slides: SlidePart[][] = [];
+  const slides: Slide[] = [];
   for (const reference of childrenOf(findInside(root, 'sldIdLst'), 'sldId')) {
     const name = relations.get(relationOf(reference)) ?? '';
     const { root: slide } = await archive.readXml(name);
     const files = await archive.relations(name);
     const shapes = readShapes(findInside(slide, 'spTree'), files);
-    slides.push([...shapes, ...(await readNotes(archive, name))]);
+    slides.push({
+      isHidden: ['0', 'false'].includes(slide.attributes.show ?? ''),
+      parts: [...shapes, ...(await readNotes(archive, name))],
+    });
   }
   return slides;
 }

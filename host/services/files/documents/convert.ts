@@ -94,7 +94,7 @@ async function convertSlides(archive: Archive): Promise<string> {
   }
 
   const slides: string[] = [];
-  for (const parts of await readSlides(archive)) {
+  for (const { parts } of await readSlides(archive)) {
     const converted: string[] = [];
     for (const part of parts) converted.push(await convertPart(part));
     slides.push(`<div>${converted.join('')}</div>`);

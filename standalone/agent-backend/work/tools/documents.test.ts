@@ -274,13 +274,13 @@ test('slides have their notes, and name their charts', async () => {
   const bytes = await pack({
     'ppt/presentation.xml': `<p:presentation ${RELATIONS}><p:sldIdLst><p:sldId r:id="a"/></p:sldIdLst></p:presentation>`,
     'ppt/_rels/presentation.xml.rels': relations({ a: 'slides/slide1.xml' }),
-    'ppt/slides/slide1.xml': `<p:sld><p:spTree>${shape('title', 'Sales')}<p:graphicFrame><a:graphic>
+    'ppt/slides/slide1.xml': `<p:sld show="0"><p:spTree>${shape('title', 'Sales')}<p:graphicFrame><a:graphic>
       <a:graphicData uri="http://schemas.openxmlformats.org/drawingml/2006/chart"/></a:graphic></p:graphicFrame></p:spTree></p:sld>`,
     'ppt/slides/_rels/slide1.xml.rels': relations({ notesSlide: '../notesSlides/notesSlide1.xml' }),
     'ppt/notesSlides/notesSlide1.xml': `<p:notes><p:spTree>${shape('body', 'Smile')}${shape('sldNum', '1')}</p:spTree></p:notes>`,
   });
   expect(await textOf('talk.pptx', bytes)).toBe(
-    '--- Slide 1\nSales\n(A chart)\n--- Speaker notes\nSmile',
+    '--- Slide 1 (hidden)\nSales\n(A chart)\n--- Speaker notes\nSmile',
   );
 });
 

@@ -35,9 +35,10 @@ export async function readDocument(
     case '.pptx':
     case '.pptm': {
       const slides = await readSlides(await openArchive(bytes));
-      const texts = slides.map((parts, index) =>
-        [`--- Slide ${index + 1}`, ...parts.flatMap(linesOf)].join('\n'),
-      );
+      const texts = slides.map(({ isHidden, parts }, index) => {
+        const title = `--- Slide ${index + 1}${isHidden ? ' (hidden)' : ''}`;
+        return [title, ...parts.flatMap(linesOf)].join('\n');
+      });
       return { text: withStrikes(texts.join('\n')) };
     }
     case '.xlsx':

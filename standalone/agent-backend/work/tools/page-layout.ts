@@ -50,7 +50,8 @@ export function layOut(
   columns: Column[] = [],
 ): { text: string; columns: Column[] } {
   const isRtlPage = isReadFromRight(pieces);
-  const isRtl = pieces.filter((piece) => piece.isRtl).length > pieces.length / 2;
+  // Where most pieces are numbers, the cells of a row stay as on the page, the left one first.
+  const isRtlTable = pieces.filter((piece) => piece.isRtl).length > pieces.length / 2;
   const texts: string[] = [];
   let latest = columns;
   for (const cells of splitTexts(findCells(pieces, isRtlPage))) {
@@ -62,7 +63,7 @@ export function layOut(
     texts.push(
       tables.length === 0
         ? asWritten(pieces.slice(first.from, last.to), isRtlPage)
-        : `${rows.map((row) => writeRow(row, tables, isRtl)).join('\n')}\n`,
+        : `${rows.map((row) => writeRow(row, tables, isRtlTable)).join('\n')}\n`,
     );
   }
   return { text: texts.join(''), columns: latest };

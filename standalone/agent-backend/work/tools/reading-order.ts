@@ -34,11 +34,11 @@ export function readInOrder(line: Piece[], isRtlPage: boolean): string | null {
   if (!isRtl && (isRtlPage || written.some((piece) => piece.isRtl))) return null;
   const fromLeft = written.toSorted((one, other) => one.x - other.x);
   const groups = isRtl ? fromRight(fromLeft) : asGroups(fromLeft);
-  const read = groups.flat();
+  const places = new Map(groups.flat().map((piece, place) => [piece, place]));
   // Accents and whatever else is drawn over a text stay beside it.
   const isMoved = written.some((piece, index) => {
     const next = written[index + 1];
-    const isBefore = next && read.indexOf(next) < read.indexOf(piece);
+    const isBefore = next && (places.get(next) ?? 0) < (places.get(piece) ?? 0);
     return isBefore && gapBetween([piece], [next]) > -piece.height / 2;
   });
   if (!isMoved) return null;
