@@ -34,7 +34,9 @@ export function ApprovalDetails({ interaction }: { interaction: InteractionReque
         <p className="wrap-anywhere">
           {t('chat.control-persistent-approval-applies-to')}{' '}
           <bdi>{rule.display_operation || rule.action_pattern}</bdi>{' '}
-          <code className="font-mono">{rule.resource_pattern}</code>
+          <code dir="ltr" className="font-mono">
+            {rule.resource_pattern}
+          </code>
         </p>
       )}
     </div>
