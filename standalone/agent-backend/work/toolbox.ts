@@ -64,6 +64,16 @@ interface ToolboxParts {
   hear(asker: Asker, question: string, reply: string): void;
 }
 
+interface ConnectorTools {
+  tools: Record<string, Tool>;
+  /** A line for each thing that the agent should know besides them. */
+  about: string[];
+  /** The names of the connectors that have none for now. */
+  missing: string[];
+  /** How often connectors had changed when they were found. */
+  changes: number;
+}
+
 /** The tools that the agents of one run can use. */
 export class Toolbox {
   private readonly browsers;
@@ -134,7 +144,7 @@ export class Toolbox {
       conversation: Conversation;
     },
   ) {
-    const { run, place, folder, profile } = this.parts;
+    const { run, folder, profile } = this.parts;
     const skills = await this.skillsOf(asker.agent, assignee);
     const shared = run.request.installed_mcp?.mcpServers ?? {};
     const connected = worker ? worker.mcp_tools?.mcpServers : shared;
@@ -150,37 +160,53 @@ export class Toolbox {
       Object.keys(connected ?? {}).flatMap((name) => (Object.hasOwn(shared, name) ? [] : name));
     const ready = (tools: Record<string, Tool>) =>
       fitResults(hideInResults(tools, profile.secrets), contextWindow, this.longTexts);
-    const used = place.connectorsOf(run.request);
-    let { changes } = used;
-    let connectors = await this.connectorTools(servers, { chosen, contextWindow, asker });
-    const told = new Set(connectors.about);
+    const connectors = await this.connectorTools(servers, { chosen, contextWindow, asker });
     const own = this.ownTools(asker, { kits, skills, conversation });
     return {
       skills: fitSkills(skills, contextWindow),
       tools: ready({ ...own, ...integrations, ...connectors.tools }),
-      /** Puts the tools that connectors have by now in the place of those that they had, and tells the agent why. */
-      renewTools: async (tools: Record<string, Tool>) => {
-        if (used.changes === changes) return;
-        changes = used.changes;
-        const gone = Object.keys(connectors.tools);
-        const before = connectors.missing;
-        connectors = await this.connectorTools(servers, {
-          ...{ chosen, contextWindow, asker },
-          isAgain: true,
-        });
-        for (const name of gone) delete tools[name];
-        Object.assign(tools, ready(connectors.tools));
-        const { missing, about } = connectors;
-        const arrived = before.filter((name) => !missing.includes(name));
-        const news = [
-          ...arrived.map((name) => `- ${name} is ready. You have its tools now.`),
-          ...about.filter((line) => !told.has(line)),
-        ];
-        for (const line of about) told.add(line);
-        if (news.length > 0) conversation.add({ told: describeConnectors(news) });
-      },
+      renewTools: this.renewal(connectors, {
+        find: () => this.connectorTools(servers, { chosen, contextWindow, asker, isAgain: true }),
+        ready,
+        conversation,
+      }),
       connectors: connectors.about,
       programs: kits.includes('Terminal Toolkit') ? await describePrograms() : '',
+    };
+  }
+
+  /**
+   * Returns a function that puts the tools that connectors have by now in the place of those that they had, and tells
+   * the agent what is new.
+   */
+  private renewal(
+    known: ConnectorTools,
+    {
+      find,
+      ready,
+      conversation,
+    }: {
+      find(): Promise<ConnectorTools>;
+      ready(tools: Record<string, Tool>): Record<string, Tool>;
+      conversation: Conversation;
+    },
+  ): (tools: Record<string, Tool>) => Promise<void> {
+    const connectors = this.parts.place.connectorsOf(this.parts.run.request);
+    const told = new Set(known.about);
+    let before = known;
+    return async (tools) => {
+      if (connectors.changes === before.changes) return;
+      const now = await find();
+      for (const name of Object.keys(before.tools)) delete tools[name];
+      Object.assign(tools, ready(now.tools));
+      const arrived = before.missing.filter((name) => !now.missing.includes(name));
+      const news = [
+        ...arrived.map((name) => `- ${name} is ready. You have its tools now.`),
+        ...now.about.filter((line) => !told.has(line)),
+      ];
+      for (const line of now.about) told.add(line);
+      if (news.length > 0) conversation.add({ told: describeConnectors(news) });
+      before = now;
     };
   }
 
@@ -322,8 +348,7 @@ export class Toolbox {
 
   /**
    * Workers only get the servers chosen for them, whose names are `chosen`. Other agents get all that the user has
-   * connected. `about` has a line for each thing that the agent should know besides the tools, and `missing` the names
-   * of the servers that have none yet. `isAgain` is for an agent that has begun its work.
+   * connected. `isAgain` is for an agent that has begun its work.
    */
   private async connectorTools(
     servers: Record<string, McpServer>,
@@ -338,7 +363,7 @@ export class Toolbox {
       asker: Asker;
       isAgain?: boolean;
     },
-  ) {
+  ): Promise<ConnectorTools> {
     const { run, place, folder, permissions, changes } = this.parts;
     const { madeFiles, longTexts, programs, missingConnectors } = this;
     const results = longTexts.folder;
@@ -349,6 +374,7 @@ export class Toolbox {
     const isUsers = (name: string) =>
       chosen ? chosen.includes(name) : !Object.hasOwn(servers, name);
     const connectors = place.connectorsOf(run.request);
+    const { changes: found } = connectors;
     if (connectors.folder) await this.savedFiles.addFrom(connectors.folder);
     const { server_url } = run.request;
     // Nobody would end a server that starts after the run has been stopped.
@@ -385,7 +411,12 @@ export class Toolbox {
     const waiting = missingConnectors.tools(
       missing.map((name) => ({ name, server: all[name] ?? {}, isUsers: isUsers(name) })),
     );
-    return { tools: { ...this.words.from(this.words.to(careful)), ...waiting }, about, missing };
+    return {
+      tools: { ...this.words.from(this.words.to(careful)), ...waiting },
+      about,
+      missing,
+      changes: found,
+    };
   }
 
   /** Whoever allows a connector that fetches pages hasn't allowed it to tell others anything. */
