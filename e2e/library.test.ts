@@ -41,7 +41,9 @@ test('a skill can be added, switched, looked at and deleted, and is never lost u
   await page.getByRole('button', { name: 'Actions for Tea' }).click();
   await page.getByRole('menuitem', { name: 'Delete Skill' }).click();
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
-  await expect(page.getByText('No skills yet.')).toBeVisible();
+  await expect(row).toBeHidden();
+  // One of those that come with Quelix.
+  await expect(page.getByRole('link', { name: 'meeting-notes' })).toBeVisible();
 });
 
 test('two windows that change the same note lose nothing', async ({ quelix }) => {

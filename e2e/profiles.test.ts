@@ -192,3 +192,20 @@ test('edits outlast the way back, a reload, and a backend that refuses them', as
   await quelix.page.reload();
   await profile.expectName('Tulips');
 });
+
+test('the section that the user has chosen stays marked, also if it is too near the end to get to the top', async ({
+  quelix,
+}) => {
+  await quelix.enter();
+  await new SpaceProfile(quelix.page).open();
+  const sections = quelix.page.getByRole('navigation', { name: 'Space settings navigation' });
+  const settled = quelix.page.evaluate(
+    () => new Promise((resolve) => document.addEventListener('scrollend', resolve, true)),
+  );
+  await sections.getByRole('button', { name: 'Connectors' }).click();
+  await settled;
+  await expect(sections.locator('[aria-current]')).toContainText('Connectors');
+  await quelix.page.mouse.move(640, 400);
+  await quelix.page.mouse.wheel(0, -9000);
+  await expect(sections.locator('[aria-current]')).toContainText('Identity');
+});

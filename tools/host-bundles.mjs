@@ -84,6 +84,7 @@ export function hostBundles(folder) {
         'connection-owner': 'loopback/connection-owner.ts',
         'folder-lock': 'loopback/folder-lock.ts',
         'launched-browser': 'host/platform/agents-port/launched-browser.ts',
+        'example-skills': 'host/services/example-skills.ts',
         'document-worker': 'host/services/files/documents/worker.ts',
         'agents-document-worker': 'standalone/agent-backend/work/tools/document-worker.ts',
       },

@@ -45,6 +45,14 @@ if (running) {
 // Kept, so that tabs which are still open go on after a restart.
 const capability = await keepSecret(join(options.data, 'backend-capability'));
 
+const seeding = new URL('../dist/host/example-skills.js', import.meta.url).href;
+/** @type {typeof import('../host/services/example-skills.ts')} */
+const { seedExampleSkills } = await import(seeding);
+await seedExampleSkills(
+  { folders: { skills: join(options.data, 'home/skills') }, log: console },
+  fileURLToPath(new URL('../resources/example-skills', import.meta.url)),
+);
+
 const server = createServer((request, response) => {
   // A build may be replacing the page's files at the moment.
   answer(request, response).catch(() => response.destroy());

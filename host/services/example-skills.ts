@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { cp, mkdir, readdir, rename, rm } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { ServiceContext } from './service.ts';
+import type { Log } from '#host/log.ts';
 
 /** Copies the example skills that the user doesn't have yet. Never overwrites anything. */
 export async function seedExampleSkills(
-  { folders, log }: Pick<ServiceContext, 'folders' | 'log'>,
+  { folders, log }: { folders: { skills: string }; log: Pick<Log, 'error'> },
   source: string,
 ): Promise<void> {
   try {

@@ -14,7 +14,7 @@ export function SectionNavigation({ editing }: { editing: ProfileEditing }) {
   const { t } = useTranslation();
   const isMotionReduced = useReducedMotionPreference();
   const element = useRef<HTMLElement>(null);
-  const [active, setActive] = useActiveSection(element, editing);
+  const [active, choose] = useActiveSection(element, editing);
   const { store } = editing.draft;
   return (
     <nav
@@ -29,7 +29,7 @@ export function SectionNavigation({ editing }: { editing: ProfileEditing }) {
               type="button"
               aria-current={id === active ? 'location' : undefined}
               onClick={() => {
-                setActive(id);
+                choose(id);
                 document
                   .getElementById(id)
                   ?.scrollIntoView({ behavior: isMotionReduced ? 'instant' : 'smooth' });
@@ -70,6 +70,8 @@ function Count({ store, kind }: CountProps) {
 /** How far below the top of the view a section may begin to be the one that the user is at. */
 const THRESHOLD = 96;
 const NEAR_END = 2;
+/** With these, users scroll themselves. */
+const OWN_MOVES = ['wheel', 'touchmove', 'pointerdown', 'keydown'] as const;
 
 function useActiveSection(
   inside: RefObject<HTMLElement | null>,
@@ -77,28 +79,44 @@ function useActiveSection(
 ): [string, (id: string) => void] {
   const [active, setActive] = useState(SPACE_SETTINGS_SECTIONS[0]?.id ?? '');
   const isLoaded = useStore(draft.store, (state) => state.document !== null);
+  /** The page is scrolling to the section that the user has chosen, which may be too near the end to get to the top. */
+  const isLed = useRef(false);
 
   useEffect(() => {
     const container = inside.current?.closest('[data-space-detail-scroll-container]');
     if (!isLoaded || !container) return;
     let frame = 0;
     const follow = () => {
+      if (isLed.current) return;
       frame ||= requestAnimationFrame(() => {
         frame = 0;
+        // The user may have chosen one meanwhile.
+        if (isLed.current) return;
         const found = findActiveSection(container);
         if (found) setActive(found);
       });
     };
+    const letGo = () => {
+      isLed.current = false;
+    };
+    const moves = [...OWN_MOVES, 'scrollend'];
     follow();
     container.addEventListener('scroll', follow, { passive: true });
+    for (const move of moves) container.addEventListener(move, letGo, { passive: true });
     window.addEventListener('resize', follow);
     return () => {
       cancelAnimationFrame(frame);
       container.removeEventListener('scroll', follow);
+      for (const move of moves) container.removeEventListener(move, letGo);
       window.removeEventListener('resize', follow);
     };
   }, [inside, isLoaded]);
-  return [active, setActive];
+
+  function choose(id: string): void {
+    isLed.current = true;
+    setActive(id);
+  }
+  return [active, choose];
 }
 
 function findActiveSection(container: Element): string | undefined {

@@ -1,5 +1,5 @@
 import { Plus } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { IconGlyph } from '#page/kit/components/icon-glyph.tsx';
 import { ShortcutTooltipContent } from '#page/kit/components/shortcut-tooltip-content.tsx';
@@ -73,6 +73,14 @@ export function SessionItemList({ sessions, activeSessionId, ...row }: SessionIt
   // Removing the focused row would also lose the keyboard's position on the page.
   const [focusedId, setFocusedId] = useState<string>();
   const tooltip = useRowTooltip();
+  const isActiveListed = sessions.some(({ id }) => id === activeSessionId);
+
+  // A new session is the first of the list, which may be scrolled.
+  useEffect(() => {
+    if (!isActiveListed || !activeSessionId) return;
+    const active = list.current?.querySelector(`[data-session="${CSS.escape(activeSessionId)}"]`);
+    active?.scrollIntoView({ block: 'nearest' });
+  }, [activeSessionId, isActiveListed]);
 
   return (
     <ul
@@ -83,9 +91,12 @@ export function SessionItemList({ sessions, activeSessionId, ...row }: SessionIt
     >
       {sessions.map(
         (session, index) =>
-          ((index >= first && index < end) || session.id === focusedId) && (
+          ((index >= first && index < end) ||
+            session.id === focusedId ||
+            session.id === activeSessionId) && (
             <li
               key={session.id}
+              data-session={session.id}
               data-title={session.title}
               aria-setsize={sessions.length}
               aria-posinset={index + 1}

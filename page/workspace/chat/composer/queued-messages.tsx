@@ -24,7 +24,7 @@ export interface QueuedMessageItem {
 export function QueuedMessageList({ queuedMessages }: { queuedMessages: QueuedMessageItem[] }) {
   const { t } = useTranslation();
   const [isExpanded, setIsExpanded] = useState(true);
-  const title = t('chat.queued-tasks');
+  const title = t('chat.queued-tasks', { count: queuedMessages.length });
   return (
     <div className="flex flex-col rounded-card border border-ds-hairline-subtle-default bg-ds-neutral-subtle-default p-1 text-ds-text-meta">
       <div className="flex items-center gap-1.5">
