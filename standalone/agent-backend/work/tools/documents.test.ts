@@ -45,6 +45,8 @@ test('scanned pages of a PDF are named, and shown when they are asked for', asyn
   expect(await textOf('marked.pdf', marked)).toMatch(
     /with Tea\n\(The rest is a picture\. .* page 1/,
   );
+  const headed = pdf(['BT /F 9 Tf (Scanned with Tea) Tj ET q 99 0 0 99 0 0 cm /P Do Q']);
+  expect((await readDocument('headed.pdf', headed))?.picture).toBeDefined();
   const scan = await readDocument('letter.pdf', bytes, 2);
   const { data, info } = await sharp(scan?.picture).raw().toBuffer({ resolveWithObject: true });
   const at = (x: number, y: number) =>

@@ -64,7 +64,19 @@ export async function readPdfPage(
   return { text, picture: await joinPictures(drawn, least) };
 }
 
+/** Without it, Node 20 finds nothing of a page behind its first letters. Newer versions have it. */
+function provideTransfer(): void {
+  if ('transferToFixedLength' in ArrayBuffer.prototype) return;
+  Object.defineProperty(ArrayBuffer.prototype, 'transferToFixedLength', {
+    // It is only used to shorten.
+    value(this: ArrayBuffer, length: number) {
+      return this.slice(0, length);
+    },
+  });
+}
+
 async function open(bytes: Buffer, maxImageSize: number): Promise<Pdf> {
+  provideTransfer();
   const { getDocumentProxy } = await import('unpdf');
   return getDocumentProxy(new Uint8Array(bytes), {
     ...characterMaps,
