@@ -11,7 +11,7 @@ import { say } from '../../../texts/index.ts';
 import { Turns } from '../../turns.ts';
 import { overviewOf } from '../folder-overview.ts';
 import { isPicture } from '../pictures.ts';
-import { describeLoss, refuseSlips, refuseWrongForm } from './careless-text.ts';
+import { describeLoss, refuseSlips } from './careless-text.ts';
 import type { ConnectorProgram } from './connector-programs.ts';
 import type { ToolInput } from './definitions.ts';
 import type { ReadDocument } from './document-reader.ts';
@@ -28,6 +28,7 @@ import { BYTE_ORDER_MARK, inFormOf } from './text-form.ts';
 import { describeDamage, numbered, readPart } from './text-parts.ts';
 import { type Approval, createTool, type Label, type Tool } from './tool.ts';
 import type { UserWords } from './user-words.ts';
+import { refuseWrongForm } from './wrong-form.ts';
 
 const MOST_LISTED = 500;
 const LARGEST_TEXT = 20 * 1024 * 1024;

@@ -19,10 +19,12 @@ interface Known {
   summaries?: number;
 }
 
-/** What a model is about to learn: it hasn't seen the results of the calls in its latest answer. */
 interface Learned {
   known: Known;
-  /** What it knew when it gave that answer, the one with this number. */
+  /**
+   * Set if a call has read the file: the number of the answer with that call, and what the model knew when it
+   * gave it. It sees what was read only afterwards.
+   */
   before?: { answer: number; known: Known | undefined };
 }
 
@@ -83,16 +85,18 @@ export class KnownTexts {
   /** Throws if the agent would lose something that it doesn't know when it replaces this text. */
   refuseUnread(path: string, text: string, name: string): void {
     const known = this.seen(path);
-    if (known !== this.texts.get(path)?.known) {
-      if (known?.text === text && this.knownOf(known, text).unread.length === 0) return;
+    const hasJustRead = known !== this.texts.get(path)?.known;
+    if (!known && !hasJustRead) {
+      throw new Error(`${name} exists. Read it before you change it. ${UNLESS_MEANT}`);
+    }
+    const { unread } = this.knownOf(known, text);
+    if (unread.length === 0) return;
+    if (hasJustRead) {
       throw new Error(
         `You had not seen ${name} yet when you wrote this. Write it now that you have read it. ${UNLESS_MEANT}`,
       );
     }
-    if (!known) throw new Error(`${name} exists. Read it before you change it. ${UNLESS_MEANT}`);
-    const { unread } = this.knownOf(known, text);
-    if (unread.length === 0) return;
-    if (known.text !== text) {
+    if (known?.text !== text) {
       throw new Error(`${name} has changed since you read it. Read it again. ${UNLESS_MEANT}`);
     }
     const lines = unread.slice(0, MOST_NAMED).map((range) => linesIn(text, range));

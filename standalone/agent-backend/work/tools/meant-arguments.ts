@@ -31,14 +31,14 @@ const UNMISTAKABLE = ['path', 'purpose'];
 const AROUND_ARGUMENTS = ['name', 'tool', 'type', 'id'];
 const REMARK = /^(explanation|reason|reasoning|thoughts?|description)$/i;
 /** Arguments that ask for what happens anyway. Without others, a call might do something else. */
-const GRANTED: Record<string, RegExp> = {
-  append: /^false$/i,
-  dry_run: /^false$/i,
-  overwrite: /^true$/i,
-  encoding: /^utf-?8$/i,
-  cwd: /^\.?$/,
-  workdir: /^\.?$/,
-};
+const GRANTED = new Map([
+  ['append', /^false$/i],
+  ['dry_run', /^false$/i],
+  ['overwrite', /^true$/i],
+  ['encoding', /^utf-?8$/i],
+  ['cwd', /^\.?$/],
+  ['workdir', /^\.?$/],
+]);
 
 /** Reads a tool's arguments. Slips are put right, but only in what is refused otherwise. */
 export function readArguments(schema: z.ZodObject, given: unknown) {
@@ -109,7 +109,7 @@ function withMeantNames(input: Input, { shape }: z.ZodObject): Input {
   const unknown: [string, unknown][] = [];
   for (const [key, value] of Object.entries(unwrapped(input, names))) {
     if (names.includes(key)) meant[key] = value;
-    else if (!GRANTED[key]?.test(String(value))) unknown.push([key, value]);
+    else if (!GRANTED.get(key)?.test(String(value))) unknown.push([key, value]);
   }
   const missing = names.filter((name) => !(name in meant));
   const needed = missing.filter(
