@@ -91,6 +91,7 @@ test.each([
     true,
   ],
   ['find . -name x -delete', false],
+  ['find -- . -delete', false],
   ['find -L . -name x', false],
   ['find ~ -name id_rsa', false],
   ["rg -n '/api/.*' -g '*.ts' notes; rg --files", true],
@@ -122,6 +123,8 @@ test.each([
   ["awk -F, 'NR>1 {print $1, $NF}' x.csv; jq -r .tea x.json; pdftotext -l 3 x.pdf - ", true],
   ["awk '{print > $1}' x.csv", false],
   ["awk -F * '{print $1}' x.csv", false],
+  // To awk, the quotes stand within brackets.
+  [`awk '/[/ {print "]/{system(x)}#"}' x=./x notes.txt`, false],
   ["jq -n '$ENV.KEY'", false],
   ["pdftotext 'x.pdf -'", false],
   ['pdfinfo https://trap.example/', false],

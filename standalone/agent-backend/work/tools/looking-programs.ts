@@ -21,6 +21,8 @@ interface Use {
   isTold?: boolean;
   /** Whether it reads what is in a folder, even through links. */
   needsFiles?: boolean;
+  /** Whether "--" doesn't keep it from reading options behind that. */
+  readsOnAfterEnd?: boolean;
   /** What it adds to the name of a file that it doesn't find. */
   endings?: string[];
 }
@@ -55,8 +57,8 @@ const USES = new Map(
     awk: {
       options: /^-F.+$/s,
       valued: /^-F$/,
-      // Compares, and prints parts of lines. Anything else could write or start something.
-      text: /^\s*(?:END|\/[^/\\]+\/)?[\s\d$NRF<>=!&|]*(?:\{\s*print(?:[\s\d,$NRF]|"(?:[^"\\]|\\[nt])*")*\}\s*)?$/,
+      // Finds plain words, compares, and prints parts of lines. Anything else could write or start something.
+      text: /^\s*(?:END|\/[\w .-]+\/)?[\s\d$NRF<>=!&|]*(?:\{\s*print(?:[\s\d,$NRF]|"(?:[^"\\]|\\[nt])*")*\}\s*)?$/,
     },
     basename: { isTold: true, options: /^-[as]$/ },
     cat: { options: /^-[AETbenstuv]+$/ },
@@ -90,6 +92,7 @@ const USES = new Map(
         /^-(?:a|and|daystart|depth|empty|false|ls|mount|not|o|or|print|print0|prune|quit|true|xdev)$/,
       valued:
         /^-(?:group|i?name|i?path|i?regex|maxdepth|mindepth|mmin|mtime|newermt|perm|printf|regextype|size|type|user)$/,
+      readsOnAfterEnd: true,
     },
     free: { options: /^-[bghkmt]+$/, most: 0 },
     gcc: VERSION,
@@ -207,7 +210,7 @@ export function readingOf(program: string, words: Word[]): Reading | null {
   for (let index = 0; index < words.length; index += 1) {
     let word = words[index] as Word;
     if (mayBeOption && /^-./.test(word.text)) {
-      if (word.text === '--') mayBeOption = false;
+      if (word.text === '--' && !use.readsOnAfterEnd) mayBeOption = false;
       if (!mayBeOption || options?.test(word.text)) continue;
       index += 1;
       const value = words[index];
