@@ -53,12 +53,6 @@ const FORMS: Form[] = [
   { command: 'blame', kind: 'read', flags: '-w', values: '-L', names: [1, 2] },
   { command: 'stash', kind: 'read', names: [1, 1], shape: /^list$/ },
   {
-    command: 'grep',
-    kind: 'read',
-    flags: '-n -i -w -l -c -E -F -in -ni -nE -nF -ln -rn --cached',
-    names: [1, Number.POSITIVE_INFINITY],
-  },
-  {
     command: 'rev-parse',
     kind: 'read',
     flags:

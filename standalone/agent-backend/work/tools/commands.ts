@@ -26,7 +26,7 @@ interface Surroundings {
   longTexts: LongTexts;
   /** What the user's connectors run here. */
   connectorPrograms?: ConnectorProgram[];
-  /** Says which files outside the folder they have named. */
+  /** Says which files outside the folder the user has named. */
   user?: Pick<UserWords, 'hasFile'>;
 }
 

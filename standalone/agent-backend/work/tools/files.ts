@@ -61,7 +61,7 @@ interface Places {
   programs?: ConnectorProgram[];
   /** Those that a browser has saved for the run's agents. They may be read without asking. */
   savedFiles?: MadeFiles;
-  /** Says which other files they have named. These may be read without asking, too. */
+  /** Says which other files the user has named. These may be read without asking, too. */
   user?: Pick<UserWords, 'hasFile'>;
   /** How far the agent's conversation has come. */
   progress(): Progress;

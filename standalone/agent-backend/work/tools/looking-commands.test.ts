@@ -219,9 +219,8 @@ describe.skipIf(process.platform === 'win32')('in a repository', () => {
     ['git log -L 1,2:tea.txt && git log -Sgreen --follow --format="%h %s" tea.txt', true],
     ["git log --date=iso --format='%h; <%ae>%n' -p -- tea.txt | head -c 99; echo ---", true],
     ['git blame -L 1,2 tea.txt; git stash list; git rev-parse --short HEAD', true],
-    ['cd notes && git log && git -C .. grep -n green', true],
+    ['cd notes && git log && git -C .. show', true],
     ['git -C .. status', false],
-    ['git grep -O green', false],
     ['git stash', false],
     ['git log -L 1,2:../secret.txt', false],
     ["git diff '--output=x\u2028'", false],
@@ -312,17 +311,23 @@ describe.skipIf(process.platform === 'win32')('in a repository', () => {
   test.each([
     ['core.attributesFile', '/etc/passwd'],
     ['blame.ignoreRevsFile', '~/key'],
-  ])('Git reads no file elsewhere because %s names it', async (setting, file) => {
-    git('config', setting, file);
-    expect(await looks('git blame tea.txt')).toBe(false);
-    git('config', setting, 'tea.txt');
-    expect(await looks('git blame tea.txt')).toBe(true);
-    git('config', '--unset', setting);
-    const link = join(repository, '.git', 'info', 'grafts');
-    await symlink('/etc/passwd', link);
-    expect(await looks('git status')).toBe(false);
-    await rm(link);
-  });
+  ])(
+    'Git reads no file elsewhere, neither because %s names it nor through a link',
+    async (setting, file) => {
+      git('config', setting, file);
+      expect(await looks('git blame tea.txt')).toBe(false);
+      git('config', setting, 'tea.txt');
+      expect(await looks('git blame tea.txt')).toBe(true);
+      git('config', '--unset', setting);
+      await symlink('/etc', join(repository, 'system'));
+      expect(await looks('git blame system/passwd')).toBe(false);
+      await rm(join(repository, 'system'));
+      const link = join(repository, '.git', 'info', 'grafts');
+      await symlink('/etc/passwd', link);
+      expect(await looks('git status')).toBe(false);
+      await rm(link);
+    },
+  );
 
   test('Git is asked about if it could start programs that lie in the folder', async () => {
     await writeFile(join(repository, 'notes', 'gpg'), '');

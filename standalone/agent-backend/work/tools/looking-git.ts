@@ -23,6 +23,11 @@ export async function onlyAsksGit(words: Word[], place: Place): Promise<boolean>
   // Its output never goes to a terminal, so there is no pager anyway.
   const asked = texts[0] === '--no-pager' ? texts.slice(1) : texts;
   if (kindOf(asked) !== 'read') return false;
+  // It follows links, even to where the repository has other files.
+  const files = asked[0] === 'blame' ? words : [];
+  if (!(await Promise.all(files.map((word) => staysInside(word, place)))).every(Boolean)) {
+    return false;
+  }
   return isHarmlessForGit(place, ASKS_FOR_NAMES.test(asked.join(' ')));
 }
 
