@@ -252,7 +252,12 @@ export function browserSwitches(profileFolder: string): string[] {
     '--disable-backgrounding-occluded-windows',
     '--disable-renderer-backgrounding',
     // The page talks to services on the loopback address.
-    disableFeatures(['LocalNetworkAccessChecks', ...UNUSED_FEATURES]),
+    disableFeatures([
+      'LocalNetworkAccessChecks',
+      // A process that waits for another page. There is only one.
+      'SpareRendererForSitePerProcess',
+      ...UNUSED_FEATURES,
+    ]),
     // The profile contains no passwords. Without these switches, the system would ask the user to
     // unlock the keyring.
     '--password-store=basic',
