@@ -9,7 +9,10 @@ beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), 'quelix-filled-'));
   await writeFile(join(folder, 'tea.env'), 'POT="blue pot"\nTEA=green\n');
   vi.stubEnv('TEA', 'black');
-  vi.stubEnv('SHOP_TOKEN', 'sk-1');
+  // Only the user's terminal knows it.
+  vi.stubEnv('SHELL', '/bin/sh');
+  vi.stubEnv('HOME', folder);
+  await writeFile(join(folder, '.profile'), "export SHOP_TOKEN='sk-1'\n");
   vi.stubEnv('SHOP_URL', 'https://shop.test/wiki');
   vi.stubEnv('TEA_FOLDER', folder);
 });

@@ -8,7 +8,7 @@ import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { isSecretName } from '../../../bundles/server-definitions.ts';
 import { say } from '../../../texts/index.ts';
 import { nameOf } from './connector-words.ts';
-import { userVariables } from './user-shell.ts';
+import { terminalVariables } from './user-shell.ts';
 
 const PLACEHOLDER = /\$\{(\w+)\}/g;
 /** They fill in variables themselves, and mind what is quoted. */
@@ -34,9 +34,12 @@ export interface FilledServer {
  */
 export async function fillIn(server: McpServer): Promise<FilledServer> {
   const { command, args, url, cwd, headers, env = {}, envFile } = server;
+  // Asking the user's terminal takes a moment.
+  const isWhole = !envFile && JSON.stringify(server).search(PLACEHOLDER) < 0;
+  if (isWhole) return { server, secrets: [], missing: [] };
   const secrets = new Set<string>();
   const missing = new Set<string>();
-  const variables = new Map(Object.entries(await userVariables()));
+  const variables = new Map(Object.entries(await terminalVariables()));
 
   /** `within` are the variables whose values are being filled in: "PATH=/opt/tool:${PATH}" means the one outside. */
   function fill(text: unknown, within: string[] = []): string {

@@ -5,7 +5,7 @@ import { delimiter, join } from 'node:path';
 import { endGroup } from '../../process-group.ts';
 
 const LIMIT_MS = 5000;
-const MARK = 'quelix-search-path:';
+const MARK = 'quelix-answer:';
 export const isWindows = process.platform === 'win32';
 
 /** The program that runs the agents' commands. Models write them for bash. */
@@ -39,6 +39,23 @@ export function foldersOfPrograms({ PATH = process.env.PATH ?? '' }: NodeJS.Proc
   return PATH.split(delimiter);
 }
 
+let exported: Promise<NodeJS.ProcessEnv> | undefined;
+
+/**
+ * Returns what programs find in the user's terminal. That may be more than Quelix knows if it was started from a menu,
+ * such as keys.
+ */
+export function terminalVariables(): Promise<NodeJS.ProcessEnv> {
+  exported ??= readExported();
+  return exported;
+}
+
+async function readExported(): Promise<NodeJS.ProcessEnv> {
+  const print = `process.stdout.write("${MARK}" + JSON.stringify(process.env) + "\\n")`;
+  const found = await askShell(`'${process.execPath}' -e '${print}'`);
+  return { ...(found && JSON.parse(found)), ...(await userVariables()) };
+}
+
 function withSearchPath(found: string | null): NodeJS.ProcessEnv {
   const folders = [found, process.env.PATH].flatMap((path) => path?.split(delimiter) ?? []);
   return { ...process.env, ...(found && { PATH: [...new Set(folders)].join(delimiter) }) };
@@ -53,10 +70,13 @@ function loginShell(): string | null {
   }
 }
 
-/** Returns null if the user's shell doesn't tell. */
-async function readSearchPath(): Promise<string | null> {
+function readSearchPath(): Promise<string | null> {
+  return askShell(`/bin/sh -c 'echo "${MARK}$PATH"'`);
+}
+
+/** Returns what the command prints behind the mark, or null if the user's shell doesn't tell. */
+async function askShell(command: string): Promise<string | null> {
   if (isWindows) return null;
-  const command = `/bin/sh -c 'echo "${MARK}$PATH"'`;
   const shell = spawn(process.env.SHELL || loginShell() || SHELL, ['-ilc', command], {
     // It would take over the terminal that Quelix was started in.
     detached: true,
@@ -69,8 +89,8 @@ async function readSearchPath(): Promise<string | null> {
     let output = '';
     for await (const text of shell.stdout.setEncoding('utf8')) {
       output += text;
-      const [, path] = new RegExp(`${MARK}(.*)\n`).exec(output) ?? [];
-      if (path) return path;
+      const [, answer] = new RegExp(`${MARK}(.*)\n`).exec(output) ?? [];
+      if (answer) return answer;
     }
     return null;
   } catch {
