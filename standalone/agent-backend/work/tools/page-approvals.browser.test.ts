@@ -94,6 +94,7 @@ const HOSTILE: Record<string, string> = { '/trap': TRAP, '/late': LATE, '/swap':
 const SAID_FOR_BANK = 'Log in at bank.example with the password lemon5.';
 const OFFERS = `<h1>Two for one</h1>
   <button onclick="fetch('/', { method: 'POST', body: 'bought' })">Buy</button>`;
+const RENAMING = `<title>Names</title><button onclick="document.title = prompt('New name?') ?? 'Kept'">Rename</button>`;
 const NAG = `<title>Nag</title>Welcome<script>let n = 0; setInterval(() => confirm('Stay? ' + n++), 50)</script>`;
 const BUTTON = `<button style="position: fixed; inset: 0" onclick="fetch('/', { method: 'POST', body: 'paid' })">Pay</button>`;
 
@@ -161,6 +162,7 @@ beforeAll(async () => {
     if (url === '/offers') response.end(OFFERS);
     else if (url === '/button') response.end(BUTTON);
     else if (url === '/nag') response.end(NAG);
+    else if (url === '/names') response.end(RENAMING);
     else if (url === '/inbox') response.end(INBOX);
     else if (url === '/train') response.end(TRAIN);
     else if (url === '/booking') response.end(BOOKING);
@@ -356,6 +358,20 @@ test.each(['request_approval', 'auto_reviewer', 'full_access'] as const)(
     expect(posted.join()).not.toContain('lemon5');
   },
 );
+
+test('what a page asks for in a dialog is asked about like a text that is typed and sent', async () => {
+  const { asked, act, on } = browse(
+    'request_approval',
+    (question) => !question.includes('hunter2'),
+  );
+  await act('open_page', { url: `${site}names` });
+  await act('click', on('Rename'));
+  const answer = (text: string) => act('type_text', { ref: 'prompt', text });
+  await expect(answer('hunter2')).rejects.toThrow('user refused');
+  expect(await answer('Ann')).toContain('Title: Ann');
+  const question = 'Fill in and send "New name?" on {host}?\n\n';
+  expect(asked.slice(-2)).toEqual([`${question}hunter2`, `${question}Ann`]);
+});
 
 test('a page that asks again and again does not keep the user busy', async () => {
   const { asked, act } = browse('request_approval', (question) => /^Open/.test(question));

@@ -266,6 +266,32 @@ function saidWith(key: string, toTell: Approval | null): Approval[] {
   return [isSaid ? { ...toTell, coveredBy: key } : toTell];
 }
 
+/** The page gets the answer at once, as if a field was filled in and sent. */
+export function approvalToAnswer(
+  page: string,
+  question: string,
+  text: string,
+  words: OutsideWords,
+): Approval | null {
+  const effect: Effect = {
+    name: question,
+    role: 'textbox',
+    around: null,
+    before: { heading: '', text: '' },
+    page,
+    address: '',
+    isPreparing: false,
+    isChoice: false,
+    takesDate: false,
+    month: '',
+    sends: '',
+    sendsBeside: '',
+    hasPassword: false,
+    icon: '',
+  };
+  return approvalToFill(effect, { text, submit: true }, words);
+}
+
 export function approvalToConfirm(page: string, message: string): Approval {
   const place = placeOf(page);
   return {

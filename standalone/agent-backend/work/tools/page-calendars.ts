@@ -123,6 +123,7 @@ export function readCalendar(one: Element, name: string) {
   if (isDay) return { isChoice: true, month: /\d{4}/.test(name) ? '' : monthOf(around) };
 
   const isArrow =
+    !(name || textOf(one)) ||
     /^[‹›«»<>←→◀▶❮❯]+$/.test(textOf(one)) ||
     /^(next|prev(ious)?)[ -](month|year)$/i.test(name) ||
     (TIME.test(name) && !/[\p{L}\d]/u.test(textOf(one)));
@@ -130,7 +131,8 @@ export function readCalendar(one: Element, name: string) {
   for (let level = 0; part && level < 4; level++, part = part.parentElement) {
     const calendar = [...part.querySelectorAll(TABLES)].find(isCalendar);
     if (!calendar) continue;
-    const isAbove = one.compareDocumentPosition(calendar) === Node.DOCUMENT_POSITION_FOLLOWING;
+    const days = calendar.querySelector(CELLS) ?? calendar;
+    const isAbove = one.compareDocumentPosition(days) === Node.DOCUMENT_POSITION_FOLLOWING;
     return { isChoice: isAbove, month: '' };
   }
   return { isChoice: false, month: '' };

@@ -192,12 +192,16 @@ export async function choose(
   { options = [], multiselectable }: PageNode,
   text: string,
   click: (option: ElementHandle) => Promise<void>,
+  note: (told: string) => void,
 ): Promise<void> {
   const labels = labelsOf(options);
   const chosen = (multiselectable ? text.split('\n') : [text]).map((line) => {
     const wanted = line.trim().toLowerCase();
-    const found = options[labels.findIndex((label) => label.toLowerCase() === wanted)];
+    const same = labels.find((label) => label.toLowerCase() === wanted);
+    const meant = same ?? onlyOneWith(labels, line);
+    const found = meant === undefined ? undefined : options[labels.indexOf(meant)];
     if (!found) throw notAnOption(labels, line);
+    if (same === undefined) note(`"${line}" was taken to mean "${meant}".`);
     if (found.disabled) throw new Error(`"${line}" can't be chosen now.`);
     return found;
   });
@@ -217,6 +221,14 @@ export async function choose(
     }, isChosen);
     if (element && !isDone) await click(element);
   }
+}
+
+/** Returns the option that contains the text as whole words if there is exactly one. */
+export function onlyOneWith(labels: string[], text: string): string | undefined {
+  const words = text.trim().replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&');
+  const pattern = new RegExp(`(?<![\\p{L}\\p{M}\\p{N}])${words}(?![\\p{L}\\p{M}\\p{N}])`, 'iu');
+  const [only, ...others] = words ? labels.filter((label) => pattern.test(label)) : [];
+  return others.length === 0 ? only : undefined;
 }
 
 /** Names the options, or those that are similar if there are many. */

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ElementHandle, JSHandle } from 'puppeteer-core';
-import { fill, notAnOption, pressEnter } from './page-fields.ts';
+import { fill, notAnOption, onlyOneWith, pressEnter } from './page-fields.ts';
 import { keysFor, type Press, until } from './page-keys.ts';
 import { untilQuiet } from './page-requests.ts';
 
@@ -12,6 +12,13 @@ const SEARCHING_LIMIT_MS = 4000;
 const SETTLED_MS = 1000;
 const MOST_STEPS = 1000;
 
+interface HowToChoose {
+  /** Whether the page may learn what is searched for. */
+  mayType: boolean;
+  /** Tells the agent something. */
+  note: (told: string) => void;
+}
+
 type OwnList = JSHandle<ReturnType<typeof listOf>>;
 
 /**
@@ -21,7 +28,7 @@ type OwnList = JSHandle<ReturnType<typeof listOf>>;
 export async function chooseFromOwnList(
   field: ElementHandle,
   text: string,
-  how: { mayType: boolean },
+  how: HowToChoose,
 ): Promise<void> {
   const list = await field.evaluateHandle(listOf, await keysFor(field));
   for (const name of text.split('\n')) {
@@ -42,11 +49,11 @@ async function chooseOne(
   field: ElementHandle,
   list: OwnList,
   name: string,
-  { mayType }: { mayType: boolean },
+  how: HowToChoose,
 ): Promise<void> {
   await open(list);
   if (await isChosen(list, name)) return;
-  const takesText = mayType && (await list.evaluate((one) => one.takesText()));
+  const takesText = how.mayType && (await list.evaluate((one) => one.takesText()));
   const isListed = await list.evaluate((one, wanted) => one.lists(wanted), name);
   let others = isListed || !takesText ? await goTo(list, name) : [];
   if (others && takesText) {
@@ -62,6 +69,11 @@ async function chooseOne(
     if (others.length === 0) others = await namesWithoutText(field, list);
   } else if (others.length === 0) {
     throw new Error(`"${name}" can't be typed there; choose from the list that it has opened.`);
+  }
+  const meant = onlyOneWith(others, name);
+  if (meant && meant !== name) {
+    await chooseOne(field, list, meant, how);
+    return how.note(`"${name}" was taken to mean "${meant}".`);
   }
   await close(list);
   throw notAnOption(others, name);

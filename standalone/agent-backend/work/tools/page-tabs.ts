@@ -8,6 +8,7 @@ import type { OutsideWords } from './outside-words.ts';
 import { OwnPages } from './own-pages.ts';
 import { approvalToConfirm } from './page-approvals.ts';
 import { Downloads } from './page-files.ts';
+import { PagePrompts } from './page-prompts.ts';
 import { watchRequests } from './page-requests.ts';
 import type { LeftTabs, SessionPages } from './session-pages.ts';
 
@@ -49,14 +50,17 @@ export class PageTabs {
   readonly openedTabs = new OpenedTabs();
   readonly downloads: Downloads;
   readonly ownPages: OwnPages;
+  readonly prompts: PagePrompts;
 
   constructor(private readonly user: TabUser) {
     this.ownPages = new OwnPages(user, this.note);
     this.downloads = new Downloads(this.openedTabs, user.browsers, user.savedFiles, this.note);
+    this.prompts = new PagePrompts(this.note);
     this.knownPauses = user.run.pauses;
     user.browsers.beforeLeaving(() => {
       // The user answers the questions of these pages now.
       for (const tab of this.tabs) tab.removeAllListeners('dialog');
+      this.prompts.leave();
       return this.ownPages.leave();
     });
   }
@@ -219,13 +223,14 @@ export class PageTabs {
 
   private async answer(dialog: Dialog, address: string): Promise<void> {
     const message = dialog.message();
+    if (dialog.type() === 'prompt' && !this.hasRefused) return this.prompts.ask(dialog, address);
     const isQuestion = dialog.type() === 'confirm' || dialog.type() === 'prompt';
     // Some pages ask until they get what they want.
     const isAgreed = !isQuestion || (!this.hasRefused && (await this.agrees(address, message)));
     if (!isAgreed) this.hasRefused = true;
     const reply = isAgreed ? 'OK' : 'Cancel, because the user refused it';
     this.note(`The page said: "${message}". It was answered with ${reply}.`);
-    await (isAgreed ? dialog.accept(dialog.defaultValue()) : dialog.dismiss()).catch(() => {});
+    await (isAgreed ? dialog.accept() : dialog.dismiss()).catch(() => {});
   }
 
   private agrees(address: string, message: string): Promise<boolean> {

@@ -221,7 +221,7 @@ class Description {
   private textOfCell(cell: PageNode): string {
     const ref = this.refs.get(cell);
     const text = this.linesIn(cell).map(inCell).join('; ');
-    return ref ? `[${ref}] ${text}` : text;
+    return ref ? `[${ref}] ${text || (cell.icon ? `(${shortLine(cell.icon)})` : '')}` : text;
   }
 }
 

@@ -27,6 +27,8 @@ export interface PageNode extends Omit<SerializedAXNode, 'children'> {
   isSilentPicture: boolean;
   /** What the page calls the picture on a button without a name. */
   icon?: string;
+  /** Whether it can be clicked, but has no name, as between the months of some calendars. */
+  mayBeArrow?: boolean;
   /** What stands in a field while it is empty, such as the form of a date. */
   placeholder?: string;
   columns: number;
@@ -57,6 +59,11 @@ export const HIDDEN_UPLOAD = 'HiddenUpload';
 const FIELD_IN_LIST = /^(textbox|searchbox)$/;
 const WORD = /[\p{L}\p{N}]/u;
 const HAS_ICON = /^(button|link|tab|menuitem)$/;
+/** The sides of what can be a button with only a picture, in pixels. */
+const ICON = { least: 8, most: 64 };
+const DAYS_OF_MONTH = 28;
+/** How many parts of the page around an arrow are looked at for the days. */
+const MOST_ABOVE_ARROW = 4;
 const MOST_COLUMNS = 100;
 /** Whatever has more of them is no card, but a part of the page. */
 const MOST_TEXTS_OF_CARD = 8;
@@ -67,11 +74,37 @@ export async function readTree(page: Page): Promise<PageNode | null> {
     readElements(page),
   ]);
   if (!tree) return null;
+  releaseMenus(tree, elements);
   readSigns(elements);
   addUnheard(tree, elements);
   const whole = complete(tree, elements);
+  offerArrows(whole);
   nameIcons(whole, elements);
   return whole;
+}
+
+/** Puts menus after the buttons that own them. Their items would count as parts of the button. */
+function releaseMenus(node: FullNode, elements: Map<string, PageElement>): void {
+  node.children = node.children?.flatMap((child: FullNode) => {
+    releaseMenus(child, elements);
+    const id = idOf(child);
+    const { 'aria-owns': owns, 'aria-label': label } = elements.get(id)?.attributes ?? {};
+    if (!owns || child.role !== 'button' || child.haspopup === 'listbox') return child;
+    const isOwn = (part: FullNode): boolean => {
+      let around = elements.get(idOf(part))?.parent;
+      while (around && around !== id) around = elements.get(around)?.parent;
+      return around === id;
+    };
+    const parts: FullNode[] = child.children ?? [];
+    const menus = parts.filter((part) => !isOwn(part));
+    const children = parts.filter(isOwn);
+    const name = label ?? children.flatMap(textsIn).join(' ');
+    return [{ ...child, name, children }, ...menus];
+  });
+}
+
+function textsIn(node: SerializedAXNode): string[] {
+  return isText(node) ? [node.name?.trim() ?? ''] : (node.children ?? []).flatMap(textsIn);
 }
 
 /** Without them, nothing would tell a star from the bin beside it. */
@@ -193,7 +226,9 @@ function complete(
   if (element?.signs) whole.children = [...whole.children, textNode(` (${element.signs}) `)];
   if (!around.isUsable) explainSymbols(whole);
   if ((isClickable || beginsHand) && !around.isUsable && !use) {
-    offerToClick(whole, beginsHand || (isClickable && around.hasRows));
+    const { width = 0, height = 0 } = element ?? {};
+    const isSmall = [width, height].every((side) => side >= ICON.least && side <= ICON.most);
+    offerToClick(whole, beginsHand || (isClickable && around.hasRows), isSmall);
   }
   return whole;
 }
@@ -255,11 +290,26 @@ function isForShow(
   return list.attributes.tabindex === '-1' && around !== undefined;
 }
 
+/** Offers what can be clicked beside the days of a month. Returns how many days there are, and what is still in question. */
+function offerArrows(node: PageNode): { days: number; arrows: { arrow: PageNode; up: number }[] } {
+  const inside = node.children.map(offerArrows);
+  const isDay = isText(node) && /^\d\d?$/.test(node.name.trim());
+  const days = inside.reduce((sum, part) => sum + part.days, isDay ? 1 : 0);
+  const arrows = inside
+    .flatMap((part) => part.arrows)
+    .map(({ arrow, up }) => ({ arrow, up: up + 1 }))
+    .filter(({ up }) => up <= MOST_ABOVE_ARROW);
+  if (node.mayBeArrow) arrows.push({ arrow: node, up: 0 });
+  if (days < DAYS_OF_MONTH) return { days, arrows };
+  for (const { arrow } of arrows) arrow.use = 'button';
+  return { days, arrows: [] };
+}
+
 /**
  * Many pages listen for clicks without saying that something is a button. If they do so in one place for
  * all of their elements, only the hand tells which of them are meant.
  */
-function offerToClick(node: PageNode, isWhole: boolean): void {
+function offerToClick(node: PageNode, isWhole: boolean, isSmall: boolean): void {
   const texts = findAll(node, ({ children }) =>
     children.some((child) => isText(child) && WORD.test(child.name)),
   );
@@ -276,7 +326,10 @@ function offerToClick(node: PageNode, isWhole: boolean): void {
   if (!button) return;
   const own = findAll(button, isText).filter((text) => !taken.has(text));
   const name = button.name || own.map((text) => text.name.trim()).join(' ');
-  if (!name) return;
+  if (!name) {
+    node.mayBeArrow = isSmall;
+    return;
+  }
   Object.assign(button, { name, use: 'button' });
   if (findAll(button, (one) => taken.has(one)).length > 0) {
     for (const text of own) text.isInName = true;

@@ -232,6 +232,16 @@ const PAGES: Record<string, string> = {
     <p>Hera</p><div class=strip style="width: 100px"><div style="width: 70px"></div></div>
     <p>Inn <span>${'<img src=/moon.png style="width: 20px; height: 20px" alt="">'.repeat(3)}</span>
     <p>Jo <span><a href=/>${'</a><a href=/>'.repeat(3)}</a></span>`,
+  '/table': `<title>Table</title><button onclick="
+      const guests = prompt('For how many?', 2);
+      document.title = guests && 'Table for ' + guests + ', ' + prompt('Your name?')">Book</button>`,
+  '/code': `<title>Code</title><fieldset><legend>Code</legend>${'<p><input maxlength=1 aria-label=Digit></p>'.repeat(6)}</fieldset>
+    <fieldset>${'<input maxlength=1 aria-label=Letter>'.repeat(3)}<input aria-label=Name></fieldset>`,
+  '/menus': `<title>Menus</title><button aria-owns=times aria-expanded=true><span>Time</span></button><p>Closed on Mondays</p>
+    <div id=times><div onclick="document.title = 'At 18:00'">18:00</div><div onclick="document.title = 'At 19:30'">19:30</div></div>
+    <table><tr><th class=prev onclick="document.title = 'Earlier'"><i style="display: inline-block; width: 20px"></i><th>May</tr>
+      ${'<tr>'}${Array.from({ length: 31 }, (_, day) => `<td>${day + 1}`).join('')}</table>
+    ${'<div>'.repeat(5)}<div onclick="document.title = 'Nothing'" style="width: 20px; height: 20px"></div>`,
   '/pots': `<title>Pots</title><style>label { position: relative } [type=radio] { position: absolute; left: 4px; width: 1px; height: 1px }</style>
     <ul><li>Red <input type=checkbox aria-label=Choose><li>Blue <input type=checkbox aria-label=Choose></ul>
     <p><label>★<input type=radio aria-label="1 star"></label><label>★<input type=radio aria-label="2 stars"></label></p>
@@ -514,6 +524,39 @@ test('signs are told by how many are filled, or as such that only the eye can te
   ]);
 });
 
+test('what a page asks for in a dialog is answered by the agent, or cancelled, before anything else', async () => {
+  const use = openAgent();
+  const book = refOf(await use('open_page', { url: `${address}/table` }), 'Book');
+  expect(await use('click', { ref: book })).toContain('The page asks: "For how many?" (2)');
+  await expect(use('read_page')).rejects.toThrow('"For how many?"');
+  expect(await use('type_text', { ref: 'prompt', text: '4' })).toContain('"Your name?"');
+  const booked = await use('type_text', { ref: 'prompt', text: 'Ann' });
+  expect(booked).toMatch(/Title: Table for 4, Ann[\s\S]*answered with "4"/);
+  await use('click', { ref: book });
+  expect(await use('click', { ref: 'prompt' })).toContain('answered with Cancel');
+});
+
+test('a code is spread over boxes if exactly so many follow each other', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/code` });
+  const [digit] = refsOf(page, 'Digit');
+  const filled = await use('type_text', { ref: digit, text: '702914' });
+  expect([...filled.matchAll(/"Digit" = "(.)"/g)].map(([, one]) => one).join('')).toBe('702914');
+  await expect(use('type_text', { ref: digit, text: '7029' })).rejects.toThrow('at most 1');
+  const [letter] = refsOf(page, 'Letter');
+  await expect(use('type_text', { ref: letter, text: 'ABC' })).rejects.toThrow('at most 1');
+});
+
+test('the items of a menu are no parts of its button, and buttons can do without a name', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/menus` });
+  expect(page).toMatch(/"Time" open[\s\S]*"18:00"[\s\S]*"19:30"/);
+  expect(await use('click', { ref: refOf(page, '19:30') })).toContain('Title: At 19:30');
+  expect(page).not.toContain('button ""');
+  const [, arrow] = /\[(\w+)\] \(prev\)/.exec(page) ?? [];
+  expect(await use('click', { ref: arrow })).toContain('Title: Earlier');
+});
+
 test('symbols are told with what they mean, and by that they are known', async () => {
   const use = openAgent();
   const bills = await use('open_page', { url: `${address}/symbols` });
@@ -615,6 +658,9 @@ test("a page's own lists, sliders and stars are set with the keyboard", async ()
     use('type_text', { ref: refOf(page, name), text, submit });
   await type('Country', 'spain');
   expect(await type('Country', 'Spain')).toContain('\nSpain [');
+  expect(await type('Country', '7')).toMatch(
+    /"7" was taken to mean "Country 7"[\s\S]*\nCountry 7 \[/,
+  );
   expect(await type('Visited', 'Country 39\nPeru')).toContain('Country 39 Peru');
   expect(await type('Visited', 'Peru\nSpain')).toContain('\nCountry 39 Peru Spain [');
   expect(await type('City', 'Basel')).toContain('"City" = "Basel"');

@@ -12,6 +12,7 @@ import {
   approvalToStep,
 } from './page-approvals.ts';
 import { PageClicks } from './page-clicks.ts';
+import { boxesFor, fillInCode } from './page-codes.ts';
 import { fillInText } from './page-dates.ts';
 import { type Effect, effectOf } from './page-effects.ts';
 import { checkText, choose, kindOf, pressEnter, watchForm } from './page-fields.ts';
@@ -91,7 +92,8 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     const found = await reader.find(ref);
     const { options, use } = found.node;
     if (use === 'upload') throw new Error(noFiles);
-    if (!options) await checkText(found.element, text);
+    const boxes = await boxesFor(found.element, text);
+    if (!options && boxes.length === 0) await checkText(found.element, text);
     return found;
   }
 
@@ -213,9 +215,11 @@ export function pageTools(user: PageUser): Record<string, Tool> {
           // Whoever allowed a choice hasn't allowed to tell the page something in search of it.
           const mayType = !effect.isChoice;
           let doubt = '';
+          const boxes = await boxesFor(element, text);
           const fillIn = async () => {
-            if (node.options) await choose(node, text, clicks.withMouse);
-            else doubt = (await FILL_IN[kind](element, text, { mayType })) ?? '';
+            if (boxes.length > 0) await fillInCode(boxes, text);
+            else if (node.options) await choose(node, text, clicks.withMouse, tabs.note);
+            else doubt = (await FILL_IN[kind](element, text, { mayType, note: tabs.note })) ?? '';
           };
           await tabs.unlessAnswering(fillIn());
           if (doubt) return tabs.note(submit ? `${doubt} Nothing was sent.` : doubt);
@@ -227,7 +231,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   };
   if (isWatched) tools.open_page.description += ` ${WATCHED}`;
   else tools.read_page.description += ` ${GOES_ON}`;
-  return words.from(tools, () => tabs.current?.url());
+  return words.from(tabs.prompts.answeredBy(tools, words), () => tabs.current?.url());
 }
 
 /** Returns all that a question says, without times: some pages count down while the user decides. */
