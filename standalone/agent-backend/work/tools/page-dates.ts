@@ -37,9 +37,21 @@ export async function fillInText(field: ElementHandle, text: string): Promise<st
   // Short numbers can be a code.
   const isDate = takesText && /\d{4}/.test(text);
   const [wanted, other] = isDate ? readDates(text, form?.order) : [];
-  if (wanted && !other) return fillInDays(field, text, wanted, form);
+  if (!wanted) {
+    await fill(field, text);
+    return '';
+  }
+  const hadCalendar = await markedDays(field);
+  const told = other
+    ? await fillInUnclear(field, text, form)
+    : await fillInDays(field, text, wanted, form);
+  // Some calendars stay open, and cover the page.
+  if (!hadCalendar && (await markedDays(field))) await pressInPage(field, 'Escape');
+  return told;
+}
+
+async function fillInUnclear(field: ElementHandle, text: string, form: DateForm | null) {
   await fill(field, text);
-  if (!wanted) return '';
   await leave(field);
   return tellDays(await heldBy(field, form));
 }
@@ -70,11 +82,13 @@ async function fillInDays(
 /** Lets the page take what was typed. Some do so only with Enter, which means the day while a calendar is open. */
 async function leave(field: ElementHandle): Promise<void> {
   await sleep(REACTION_MS);
-  if (await markedDays(field)) {
-    await field.evaluate((one, press) => press(one, 'Enter'), await keysFor(field));
-  }
+  if (await markedDays(field)) await pressInPage(field, 'Enter');
   await field.evaluate((one) => (one as HTMLElement).blur());
   await sleep(REACTION_MS);
+}
+
+async function pressInPage(field: ElementHandle, key: string): Promise<void> {
+  await field.evaluate((one, press, pressed) => press(one, pressed), await keysFor(field), key);
 }
 
 /** Returns the text of a field, and all days that it can mean. If these are several, the calendar may tell. */

@@ -49,7 +49,10 @@ export function readSigns(elements: Map<string, PageElement>): void {
 
   const rows: Row[] = [];
   for (const [around, siblings] of parts) {
-    const drawn = siblings.filter(({ tag, display }) => tag !== '#text' && display);
+    // A number often stands beside them.
+    const drawn = siblings.filter(
+      (one) => one.tag !== '#text' && one.display && looksOf(one)?.length !== undefined,
+    );
     const [first] = drawn;
     const holder = elements.get(around);
     if (!first || !holder || isNamed(holder)) continue;
@@ -98,8 +101,11 @@ function tellRows(rows: Row[]): void {
     const rest = looks.slice(count + 1);
     if (count < 0) alike.push({ first, signs, look: full });
     else if (rest.every((look) => look === none)) {
-      const isHalf = looks[count] !== none || signs[count]?.includes(full);
-      first.signs = tell(count + (isHalf ? 0.5 : 0), signs.length);
+      // Half a sign is drawn above or below an empty one.
+      const isHalfMore = looks[count] !== none || signs[count]?.includes(full);
+      const isHalfLess = signs[count - 1]?.includes(none);
+      const halves = Number(isHalfMore) - Number(isHalfLess);
+      first.signs = tell(count + halves / 2, signs.length);
       filled.add(full);
       if (rest.length > 0) empty.add(none);
     }

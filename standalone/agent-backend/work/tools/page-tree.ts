@@ -62,6 +62,8 @@ const HAS_ICON = /^(button|link|tab|menuitem)$/;
 /** The sides of what can be a button with only a picture, in pixels. */
 const ICON = { least: 8, most: 64 };
 const DAYS_OF_MONTH = 28;
+/** Two for the months, and two for the years. */
+const MOST_ARROWS = 4;
 /** How many parts of the page around an arrow are looked at for the days. */
 const MOST_ABOVE_ARROW = 4;
 const MOST_COLUMNS = 100;
@@ -301,7 +303,8 @@ function offerArrows(node: PageNode): { days: number; arrows: { arrow: PageNode;
     .filter(({ up }) => up <= MOST_ABOVE_ARROW);
   if (node.mayBeArrow) arrows.push({ arrow: node, up: 0 });
   if (days < DAYS_OF_MONTH) return { days, arrows };
-  for (const { arrow } of arrows) arrow.use = 'button';
+  // Some calendars also have empty days.
+  if (arrows.length <= MOST_ARROWS) for (const { arrow } of arrows) arrow.use = 'button';
   return { days, arrows: [] };
 }
 
