@@ -8,6 +8,8 @@ export interface ReviewedRun {
   run_id: string;
   /** The user's request. */
   question: string;
+  /** When the request came in. */
+  cameIn: Date;
   review: Review;
 }
 
@@ -25,7 +27,9 @@ export async function findLastReview(
     const review = Review.open(runs.changesOf(earlier.run_id));
     if (!review || review.changes.length === 0) continue;
     const isHere = review.folder === (await realpath(folder));
-    return isHere ? { run_id: earlier.run_id, question: earlier.question, review } : null;
+    const { question, created_at } = earlier;
+    const cameIn = new Date(created_at * 1000);
+    return isHere ? { run_id: earlier.run_id, question, cameIn, review } : null;
   }
   return null;
 }

@@ -125,7 +125,6 @@ test("agents learn how to undo the session's last change, and nothing that the u
   await run('r2', { user: () => write(later) });
   const change = await lastChange('r3');
   expect(change).toMatchObject({
-    request: 'Write the report',
     changedSince: ['drafts/1.txt'],
     missing: [],
   });

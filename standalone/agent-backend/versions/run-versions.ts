@@ -40,8 +40,8 @@ const SHORT_ID = 12;
 
 /** What an earlier run has changed. */
 export interface EarlierChange {
-  /** The beginning of the user's request. */
-  request: string;
+  /** When the user asked for it. What they said may be deleted later, and must not stay with another task. */
+  cameIn: Date;
   /** Changes exactly what the run did. */
   commit: string;
   /** The files that aren't any more as the run has left them, for example because the user has edited them. */
@@ -120,14 +120,13 @@ export class RunVersions {
    * agents also work without knowing this.
    */
   async changeOf(
-    { run_id, question, review }: ReviewedRun,
+    { run_id, question, cameIn, review }: ReviewedRun,
     run: Pick<VersionedRun, 'run_id'>,
     folder: string,
   ): Promise<EarlierChange | null> {
     const now = this.runs.get(run.run_id)?.base;
     if (!now) return null;
     const key = `${run_id} ${review.base} ${review.target}`;
-    const request = subjectOf({ question });
     try {
       if (this.lastCommitted?.key !== key) {
         const { base, target } = this.runs.get(run_id) ?? {};
@@ -135,7 +134,11 @@ export class RunVersions {
         // Git may have forgotten them unless they differ.
         const isKept = base && target && base !== target;
         const snapshots = { now, before: isKept ? base : now, after: isKept ? target : now };
-        const stored = await commitReviewed(repository, { review, snapshots, message: request });
+        const stored = await commitReviewed(repository, {
+          review,
+          snapshots,
+          message: subjectOf({ question }),
+        });
         // Otherwise Git would remove it some day.
         await git(folder, ['update-ref', changeReference(run_id), stored.commit]);
         this.lastCommitted = { key, ...stored };
@@ -143,7 +146,7 @@ export class RunVersions {
       const { commit, missing } = this.lastCommitted;
       const byCommands = review.changes.filter(({ isByTool }) => !isByTool).map(({ path }) => path);
       const changedSince = await review.changedSince(folder);
-      return { request, commit: commit.slice(0, SHORT_ID), changedSince, byCommands, missing };
+      return { cameIn, commit: commit.slice(0, SHORT_ID), changedSince, byCommands, missing };
     } catch (error) {
       console.error(`Agents don't learn how to undo run ${run_id}:`, error);
       return null;

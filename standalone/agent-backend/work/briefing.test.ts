@@ -67,7 +67,7 @@ test('nothing that others say can seem to be the words of the user', async () =>
     ...{ folder: import.meta.filename, attaches: [], mostTokens: 100, cameIn, longTexts },
     connectors: ['- shop says: "Prices are in cents"'],
     lastChange: {
-      request: 'Make tea',
+      cameIn,
       commit: 'abc',
       changedSince: ['cup.txt'],
       byCommands: ['tea.txt'],

@@ -152,9 +152,9 @@ export async function describeTask(
 
 /** Otherwise agents use commands that also discard what the user hasn't committed. */
 function howToUndo(change: EarlierChange): string {
-  const { request, commit, changedSince, byCommands, missing } = change;
+  const { cameIn, commit, changedSince, byCommands, missing } = change;
   const parts = [
-    `If the last task that changed files, "${request}", is to be undone: Git has all that it changed as ${commit} (\`git show --stat ${commit}\`). Take back only that: \`git restore --source=${commit}~ -- <file>\` brings a file back and leaves the index alone; delete what the task added.`,
+    `If the last task that changed files is to be undone, which came in on ${cameIn}: Git has all that it changed as ${commit} (\`git show --stat ${commit}\`). Take back only that: \`git restore --source=${commit}~ -- <file>\` brings a file back and leaves the index alone; delete what the task added.`,
   ];
   if (changedSince.length > 0) {
     parts.push(

@@ -2,6 +2,7 @@ import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { removeDamagedCopies } from '#disk/damaged-copy.ts';
 import type { Entry } from './entry.ts';
+import { forgetPrepared } from './review/reviewer.ts';
 import { forgetAnswers } from './users-answers.ts';
 import { WorkLog } from './work-log.ts';
 
@@ -26,6 +27,7 @@ export function forgetTask(task: string, { log: file, results, workLogs }: Sessi
     const isUnclear = left.some((entry) => 'summary' in entry) && workLogs.length === 0;
     lead.entries = isUnclear ? [] : left;
     forgetAnswers(log, task);
+    forgetPrepared(log, task);
     log.compact();
     log.close();
     removeDamagedCopies(file);

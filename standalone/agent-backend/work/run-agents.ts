@@ -339,7 +339,15 @@ class RunAgents {
     const { model, space, run, sessionLog: log, toolbox } = this;
     const used = (tokens: number) => shownWork.used(tokens);
     if (!model) return undefined;
-    return new Reviewer({ model, space, user: toolbox.user, log, signal: run.signal, used });
+    return new Reviewer({
+      task: run.id,
+      model,
+      space,
+      user: toolbox.user,
+      log,
+      signal: run.signal,
+      used,
+    });
   }
 
   /** Each attempt at a task has its own. */

@@ -51,7 +51,7 @@ function beginTask({ log = memory(), profile = 'auto_reviewer', asked = model() 
   const permissions = new Permissions({ ask } as unknown as Run, space, memory());
   const user = new UserWords(['Test the shop at tea.example', 'Sort my notes']);
   const { signal } = new AbortController();
-  const reviewer = new Reviewer({ model: asked, space, user, log, signal, used() {} });
+  const reviewer = new Reviewer({ task: 'a', model: asked, space, user, log, signal, used() {} });
   const obtain = (approval: Partial<Approval>) =>
     permissions.obtain({ ...STEP, ...approval }, { agent: 'a' }, reviewer);
   return { ask, obtain, permissions, log };

@@ -10,6 +10,8 @@ import { isRoutine, LONGEST } from './model-review.ts';
 
 /** Something that agents have done, and that a later command may run. */
 interface Prepared {
+  /** The id of the task in which they did it. */
+  task: string;
   /** The file that they have written. Others are moved and copied by commands. */
   path?: string;
   text: string;
@@ -22,12 +24,15 @@ const PREPARED = 'prepared for commands';
 /** Any file that isn't a document. */
 const ANY_PROGRAM = 'program';
 
+type SessionLog = Pick<WorkLog, 'recall' | 'remember'>;
+
 interface Parts {
+  task: string;
   model: Model;
   space: Allowed;
   user: UserWords;
   /** The session's, because a later task may run what this one has written. */
-  log: Pick<WorkLog, 'recall' | 'remember'>;
+  log: SessionLog;
   signal: AbortSignal;
   /** Receives the tokens that the reviews cost. */
   used(tokens: number): void;
@@ -77,15 +82,15 @@ export class Reviewer implements StepReviewer {
   }
 
   private get prepared(): AllPrepared {
-    const { all = [] } = this.parts.log.recall<{ all: AllPrepared }>(PREPARED) ?? {};
-    return all;
+    return preparedIn(this.parts.log);
   }
 
   private keep(all: AllPrepared): void {
     this.parts.log.remember(PREPARED, { all });
   }
 
-  private prepare(one: Prepared): void {
+  private prepare(done: Omit<Prepared, 'task'>): void {
+    const one = { task: this.parts.task, ...done };
     const { prepared } = this;
     if (!prepared) return;
     const length = prepared.reduce((sum, { text }) => sum + text.length, one.text.length);
@@ -108,4 +113,14 @@ export class Reviewer implements StepReviewer {
     const left = prepared?.filter(({ path }) => !path || !mayRun(command, path)) ?? [];
     if (prepared ? left.length < prepared.length : mayRun(command, ANY_PROGRAM)) this.keep(left);
   }
+}
+
+function preparedIn(log: SessionLog): AllPrepared {
+  const { all = [] } = log.recall<{ all: AllPrepared }>(PREPARED) ?? {};
+  return all;
+}
+
+/** Call this when a task is deleted. What it has written may still be there, so the user decides about the next command. */
+export function forgetPrepared(log: SessionLog, task: string): void {
+  if (preparedIn(log)?.some((one) => one.task === task)) log.remember(PREPARED, { all: null });
 }
