@@ -6,6 +6,8 @@ import { changeTools, type Tool, type ToolResult } from './tool.ts';
 /** By this ref, agents answer what a page asks for in a dialog of the browser. */
 const PROMPT = 'prompt';
 
+const ANSWERED = 'That was answered. read_page shows the page.';
+
 /** What both `click` and `type_text` are given. */
 interface Given {
   ref?: string;
@@ -22,8 +24,8 @@ interface Open {
 /** Dialogs in which pages ask for a text. Until the agent has answered one, nothing else works on its page. */
 export class PagePrompts {
   private open: Open | null = null;
-  /** What waits for the answer. */
-  private result: Promise<ToolResult> = Promise.resolve('');
+  /** The action that waits for the answer. Null if the page asks by itself. */
+  private action: Promise<ToolResult> | null = null;
   private tell: (asked: string) => void = () => {};
 
   constructor(private readonly note: (told: string) => void) {}
@@ -69,7 +71,7 @@ export class PagePrompts {
 
   /** Whoever uses the page next would have to answer first. */
   leave(): void {
-    if (this.open) void this.answer();
+    if (this.open) this.answer().catch(() => {});
   }
 
   private refuseOthers(): void {
@@ -82,19 +84,22 @@ export class PagePrompts {
   }
 
   /** Returns the result of an action, unless the page asks for something first. */
-  private untilAsked(result: Promise<ToolResult>): Promise<ToolResult> {
-    this.result = result;
+  private untilAsked(action: Promise<ToolResult>): Promise<ToolResult> {
+    const ending = action.finally(() => {
+      if (this.action === ending) this.action = null;
+    });
+    this.action = ending;
     const asked = new Promise<string>((resolve) => {
       this.tell = resolve;
     });
-    return Promise.race([result, asked]);
+    return Promise.race([ending, asked]);
   }
 
   /** Returns the result of the action that has led to the question. Without a text, the dialog is cancelled. */
   private answer(text?: string): Promise<ToolResult> {
     const { dialog, goOn } = this.find();
     this.open = null;
-    const result = this.untilAsked(this.result);
+    const result = this.untilAsked(this.action ?? Promise.resolve(ANSWERED));
     const reply = text === undefined ? 'Cancel' : `"${text}"`;
     this.note(`The page asked: "${dialog.message()}". It was answered with ${reply}.`);
     const answering = text === undefined ? dialog.dismiss() : dialog.accept(text);

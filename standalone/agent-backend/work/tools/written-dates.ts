@@ -59,10 +59,10 @@ export function areSame(days: Day[], others: Day[]): boolean {
 
 function readDay(text: string, order: Order): Day | null {
   const words = wordsOfDate(text);
-  const isNumbers = words.every((word) => !monthsByName().has(word));
-  if (words.length !== 3 || (isNumbers && !/\d\s?[./年년-]/.test(text))) return null;
-  const numbers = words.map((word) => monthsByName().get(word) ?? Number(word));
   const place = words.findIndex((word) => monthsByName().has(word));
+  // Numbers with nothing but spaces between them are something else.
+  if (words.length !== 3 || (place < 0 && !/\d\s?[./年년-]/.test(text))) return null;
+  const numbers = words.map((word) => monthsByName().get(word) ?? Number(word));
   const isYearFirst = (words[0]?.length ?? 0) > 2 && place !== 0;
   const [first = 0, second = 0, third = 0] = isYearFirst ? numbers.toReversed() : numbers;
   const isMonthFirst = place < 0 ? order === 'month first' && !isYearFirst : place === 0;
