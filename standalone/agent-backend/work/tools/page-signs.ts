@@ -49,9 +49,9 @@ export function readSigns(elements: Map<string, PageElement>): void {
 
   const rows: Row[] = [];
   for (const [around, siblings] of parts) {
-    // A number often stands beside them.
+    // A number often stands beside them. Whatever is larger can hold half of the page.
     const drawn = siblings.filter(
-      (one) => one.tag !== '#text' && one.display && looksOf(one)?.length !== undefined,
+      (one) => one.tag !== '#text' && one.display && isSmall(one) && looksOf(one),
     );
     const [first] = drawn;
     const holder = elements.get(around);
@@ -83,9 +83,10 @@ function areSideBySide(parts: PageElement[]): boolean {
     const before = parts[index - 1];
     const isLike = !before || (isNear(width, before.width) && isNear(height, before.height));
     const isBeside = !before || Math.abs(left - before.left) > width / 2;
-    return isLike && isBeside && height >= SIZE.least && height <= SIZE.most;
+    return isLike && isBeside;
   });
 }
+const isSmall = ({ height }: PageElement) => height >= SIZE.least && height <= SIZE.most;
 const isNear = (one: number, other: number) => Math.abs(one - other) < 1;
 
 function tellRows(rows: Row[]): void {
@@ -130,9 +131,7 @@ function tellDrawnText(element: PageElement, around: PageElement): void {
 /** The same picture of a whole row can lie above another, and be narrower. */
 function tellStrip(element: PageElement, around: PageElement): void {
   const count = Math.round(around.width / around.height);
-  const isStrip = [element, around].every(
-    ({ look, height }) => IN_BACKGROUND.test(look) && height >= SIZE.least && height <= SIZE.most,
-  );
+  const isStrip = [element, around].every((one) => IN_BACKGROUND.test(one.look) && isSmall(one));
   if (!isStrip || count < COUNT.least || count > COUNT.most) return;
   around.signs = tell(Math.round((2 * count * element.width) / around.width) / 2, count);
 }
