@@ -154,7 +154,7 @@ class RunAgents {
 
   /** Why an automation hasn't done its work although its agents have answered. */
   get failure(): string | undefined {
-    return this.toolbox.missingConnectors.failure;
+    return this.toolbox.connectors.missing.failure;
   }
 
   async close(): Promise<void> {
