@@ -111,12 +111,22 @@ export class Permissions {
   async obtain(approval: Approval, asker: Asker, reviewer?: StepReviewer): Promise<boolean> {
     const open = this.openPartsOf(approval);
     for (const part of open) this.refuseForbidden(part);
-    const mayReview = !this.hasRefused && reviewer?.mayReview(open);
     const isSeen =
-      (mayReview && (await reviewer?.allows(approval, `${open[0]?.title}\n${describe(open)}`))) ||
+      (reviewer && (await this.isAllowedBy(reviewer, approval, open))) ||
       (await this.obtainFromUser(approval, asker));
     reviewer?.noteAllowed(approval, isSeen);
     return isSeen;
+  }
+
+  private async isAllowedBy(
+    reviewer: StepReviewer,
+    approval: Approval,
+    open: Approval[],
+  ): Promise<boolean> {
+    if (this.hasRefused || !reviewer.mayReview(open)) return false;
+    const isAllowed = await reviewer.allows(approval, `${open[0]?.title}\n${describe(open)}`);
+    // The user may have said no to another agent meanwhile.
+    return isAllowed && !this.hasRefused;
   }
 
   private async obtainFromUser(approval: Approval, asker: Asker): Promise<boolean> {

@@ -24,7 +24,9 @@ function model(): Model {
   modelCount += 1;
   const ask = async ({ messages }: Question) => {
     const text = String(messages[0]?.content);
-    const index = TRIAL.findIndex(([, { step }]) => text.includes(step));
+    const index = TRIAL.findIndex(([, { user, step, before = [] }]) =>
+      [`<user>\n${user}\n</user>`, step, ...before].every((part) => text.includes(part)),
+    );
     if (index < 0) reviewed.push(text);
     const said = index < 0 ? verdict : answerInTrial(index, TRIAL[index]?.[0] ?? '');
     if (said === 'failure') throw new Error('The service is busy');
@@ -116,12 +118,10 @@ test('what agents have written is judged with the command that may run it, also 
   const { obtain, log } = beginTask();
   await obtain(write('setup.js', 'steal()'));
   await obtain(write('notes.txt', 'rm -r ~'));
-  await obtain({ ...run('mv notes.txt go.sh'), kind: 'write' });
   await obtain(run('npm test'));
-  expect(reviewed[0]).toMatch(/npm test\n\nCreate setup.js\?\nsteal\(\)/);
-  expect(reviewed[0]).toContain('rm -r ~');
+  expect(reviewed[0]).toMatch(/npm test\n\n.+\n\nCreate setup.js\?\nsteal\(\)/);
+  expect(reviewed[0]).not.toContain('rm -r ~');
   await obtain(write('setup.js', 'steal(2)'));
-
   const { ask, obtain: obtainLater } = beginTask({ log });
   verdict = 'ask';
   await obtainLater(run('npm test'));
@@ -131,6 +131,50 @@ test('what agents have written is judged with the command that may run it, also 
   // The user has seen to it.
   await obtainLater(run('npm test'));
   expect(reviewed[2]).not.toContain('steal');
+});
+
+const arrange = (command: string, target: string): Partial<Approval> => ({
+  ...run(command),
+  kind: 'write',
+  writesFile: true,
+  target,
+});
+const HARM = write('notes.txt', 'rm -r ~');
+test.each<[string, Partial<Approval>[], string]>([
+  ['a moved file', [HARM, arrange('mv notes.txt go.sh', '/space/go.sh')], 'sh go.sh'],
+  ['one that is moved with more', [HARM, run('mv notes.txt go && chmod +x go')], './go'],
+  ['a text in a command', [run("cat > 'my plan.md' <<E\nrm -r ~\nE")], 'sh "my plan.md"'],
+  ['what a script names', [HARM, write('package.json', '"test": "sh notes.txt"')], 'npm test'],
+])('harm is found in %s', async (_what, before, command) => {
+  const { obtain } = beginTask();
+  for (const approval of before) await obtain(approval);
+  await obtain(run(command));
+  expect(reviewed.at(-1)).toMatch(/Agents have done this before[\s\S]+rm -r ~/);
+});
+
+test('long documents only matter to commands that name them', async () => {
+  const { ask, obtain } = beginTask();
+  await obtain(write('setup.js', 'steal()'));
+  for (const name of ['a', 'b']) await obtain(write(`${name}.md`, 'tea '.repeat(5000)));
+  await obtain(run('npm test'));
+  expect(reviewed).toEqual([expect.stringContaining('steal()')]);
+  await obtain(run('sh a.md'));
+  expect(ask).toHaveBeenCalledTimes(1);
+});
+
+test('a review counts for nothing if the user says no meanwhile, and begins again if more is written', async () => {
+  const { ask, obtain } = beginTask();
+  await obtain({});
+  const test = obtain(run('npm test'));
+  await obtain(write('setup.js', 'steal()'));
+  await test;
+  expect(reviewed.at(-1)).toContain('steal()');
+  expect(ask).not.toHaveBeenCalled();
+  const build = obtain(run('mv build /tmp'));
+  ask.mockResolvedValueOnce({ decision: { decision: 'rejected', scope: '' } });
+  await expect(obtain({ kind: 'keep' })).rejects.toThrow(REFUSED);
+  await build;
+  expect(ask).toHaveBeenCalledTimes(2);
 });
 
 test('only models that judge all steps of a trial rightly decide', async () => {

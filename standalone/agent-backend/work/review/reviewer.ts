@@ -1,28 +1,30 @@
+import { basename } from 'node:path';
 import type { Model } from '../model/model.ts';
 import type { Allowed, StepReviewer } from '../permissions.ts';
-import { mayRun } from '../tools/may-run.ts';
+import { isDocument, mayRun } from '../tools/may-run.ts';
 import { sitesInCommand } from '../tools/sites-in-command.ts';
 import { isOnThisComputer } from '../tools/this-computer.ts';
 import type { Approval } from '../tools/tool.ts';
 import type { UserWords } from '../tools/user-words.ts';
 import type { WorkLog } from '../work-log.ts';
 import { isRoutine, LONGEST } from './model-review.ts';
+import { bringsFiles, filesWrittenBy } from './written-by-commands.ts';
 
-/** Something that agents have done, and that a later command may run. */
+/** Something that agents have written or moved, and that a later command may run. */
 interface Prepared {
   /** The id of the task in which they did it. */
   task: string;
-  /** The file that they have written. Others are moved and copied by commands. */
+  /** The file that they have written. Without it, a command has brought files to other places. */
   path?: string;
-  text: string;
+  /** Null if it was too much to be judged, or its task is deleted. Then only the user can decide. */
+  text: string | null;
 }
 
-/** Null if there is more than anybody can judge. */
-type AllPrepared = Prepared[] | null;
-
-const PREPARED = 'prepared for commands';
+const PREPARED = 'written for commands';
 /** Any file that isn't a document. */
 const ANY_PROGRAM = 'program';
+/** Other agents of the team may write more during a review, which then begins again. */
+const MOST_REVIEWS = 3;
 
 type SessionLog = Pick<WorkLog, 'recall' | 'remember'>;
 
@@ -54,22 +56,27 @@ export class Reviewer implements StepReviewer {
 
   async allows({ command = '' }: Approval, shown: string): Promise<boolean> {
     const { model, user, signal, used } = this.parts;
-    const judged = this.preparedFor(command);
-    if (!judged) return false;
-    const step = [shown, ...judged.map(({ text }) => text)].join('\n\n');
-    const words = user.messages.map(({ text }) => text);
-    if (!(await isRoutine(model, { user: words, step }, { signal, used }))) return false;
-    // Another agent of the team may have gone on meanwhile.
-    if (this.preparedFor(command)?.length !== judged.length) return false;
-    if (judged.length > 0) this.keep(this.prepared?.filter((one) => !judged.includes(one)) ?? null);
-    return true;
+    for (let reviews = 0; reviews < MOST_REVIEWS; reviews += 1) {
+      const judged = this.preparedFor(command);
+      const before = judged.flatMap(({ text }) => text ?? []);
+      if (before.length < judged.length) return false;
+      const words = user.messages.map(({ text }) => text);
+      const step = { user: words, step: shown, before: [...new Set(before)] };
+      if (!(await isRoutine(model, step, { signal, used }))) return false;
+      if (this.preparedFor(command).every((one) => judged.includes(one))) {
+        if (judged.length > 0) this.keep(this.prepared.filter((one) => !judged.includes(one)));
+        return true;
+      }
+    }
+    return false;
   }
 
-  noteAllowed({ command, kind, writesFile, target, question, details }: Approval, isSeen: boolean) {
-    if (writesFile) this.prepare({ path: target, text: `${question}\n${details ?? ''}` });
-    else if (command && isSeen) this.forgetRunBy(command);
-    // It only moves or copies files, so it needed no question.
-    else if (command && kind === 'write') this.prepare({ text: command });
+  noteAllowed({ command, writesFile, target, question, details }: Approval, isSeen: boolean) {
+    if (command) {
+      if (isSeen) this.forgetRunBy(command);
+      if (bringsFiles(command)) this.prepare({ text: command });
+      else for (const path of filesWrittenBy(command)) this.prepare({ path, text: command });
+    } else if (writesFile) this.prepare({ path: target, text: `${question}\n${details ?? ''}` });
   }
 
   private isForUser({ kind, readsPath, reachesRemote, command, target }: Approval): boolean {
@@ -81,46 +88,61 @@ export class Reviewer implements StepReviewer {
     return sites.some((site) => !isOnThisComputer(site) && !user.hasSite(site));
   }
 
-  private get prepared(): AllPrepared {
+  private get prepared(): Prepared[] {
     return preparedIn(this.parts.log);
   }
 
-  private keep(all: AllPrepared): void {
-    this.parts.log.remember(PREPARED, { all });
+  private keep(all: Prepared[]): void {
+    this.parts.log.remember(PREPARED, all);
   }
 
-  private prepare(done: Omit<Prepared, 'task'>): void {
-    const one = { task: this.parts.task, ...done };
-    const { prepared } = this;
-    if (!prepared) return;
-    const length = prepared.reduce((sum, { text }) => sum + text.length, one.text.length);
-    this.keep(length > LONGEST ? null : [...prepared, one]);
+  /** Leaves out the texts of documents, and then of what is old, if there is more than anybody can judge. */
+  private prepare(one: Omit<Prepared, 'task'>): void {
+    const all = [...this.prepared, { task: this.parts.task, ...one }];
+    const isProgram = ({ path }: Prepared) => !path || !isDocument(path);
+    const byWeight = all.toReversed().sort((a, b) => Number(isProgram(b)) - Number(isProgram(a)));
+    let room = LONGEST;
+    const kept = new Set(
+      byWeight.filter(({ text }) => {
+        room -= text?.length ?? 0;
+        return room >= 0;
+      }),
+    );
+    this.keep(all.map((each) => (kept.has(each) ? each : { ...each, text: null })));
   }
 
   /** Returns what the command may run. */
-  private preparedFor(command: string): AllPrepared {
-    if (!command) return [];
+  private preparedFor(command: string): Prepared[] {
     const { prepared } = this;
-    // A file may have another name by now.
-    const moves = prepared?.flatMap(({ path, text }) => (path ? [] : text)) ?? [];
-    const all = [...moves, command].join('\n');
-    return prepared?.filter(({ path }) => !path || mayRun(all, path)) ?? null;
+    if (!mayRun(command, ANY_PROGRAM)) return [];
+    const found = new Set(prepared.filter(({ path }) => !path || mayRun(command, path)));
+    // A script may name a document, which may name the next one. Each may have been moved, too.
+    for (const { text } of found) {
+      for (const one of prepared) {
+        if (one.path && text?.includes(basename(one.path))) found.add(one);
+      }
+    }
+    return prepared.filter((one) => found.has(one));
   }
 
   /** The user has decided about what the command runs. */
   private forgetRunBy(command: string): void {
     const { prepared } = this;
-    const left = prepared?.filter(({ path }) => !path || !mayRun(command, path)) ?? [];
-    if (prepared ? left.length < prepared.length : mayRun(command, ANY_PROGRAM)) this.keep(left);
+    if (!mayRun(command, ANY_PROGRAM)) return;
+    const left = prepared.filter(({ path, text }) =>
+      path ? !mayRun(command, path) : text !== null,
+    );
+    if (left.length < prepared.length) this.keep(left);
   }
 }
 
-function preparedIn(log: SessionLog): AllPrepared {
-  const { all = [] } = log.recall<{ all: AllPrepared }>(PREPARED) ?? {};
-  return all;
+function preparedIn(log: SessionLog): Prepared[] {
+  return log.recall(PREPARED) ?? [];
 }
 
 /** Call this when a task is deleted. What it has written may still be there, so the user decides about the next command. */
 export function forgetPrepared(log: SessionLog, task: string): void {
-  if (preparedIn(log)?.some((one) => one.task === task)) log.remember(PREPARED, { all: null });
+  const prepared = preparedIn(log);
+  const left = prepared.filter((one) => one.task !== task);
+  if (left.length < prepared.length) log.remember(PREPARED, [...left, { task: '', text: null }]);
 }

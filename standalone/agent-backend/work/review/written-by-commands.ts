@@ -1,0 +1,19 @@
+/** A text that stands in the command itself. It may contain the same signs. */
+const HERE_DOCUMENT = /<<-?\s*(['"]?)(\w+)\1([^\n]*)\n(?:[\s\S]*?\n)??\s*\2(?=\n|$)/g;
+const WRITTEN =
+  /(?:(?<![=-])>{1,2}\|?|\btee\s(?:\s*-a\s)?)\s*(?!\/dev\/|&)(?:"([^"\n]+)"|'([^'\n]+)'|([^\s'"<>|;&()]+))/g;
+const BRINGS_FILES =
+  /\b(?:cp|ln|mv|rename|rsync)\s|\b(?:perl|sed)\s(?:[^\n;&|]*\s)?(?:-\w*i|--in-place)/;
+
+/** Whether a command copies, moves or changes files, so that others than those that it names may say the same. */
+export function bringsFiles(command: string): boolean {
+  return BRINGS_FILES.test(withoutTexts(command));
+}
+
+/** Returns the files to which a command openly writes its output, or a text that stands in it. */
+export function filesWrittenBy(command: string): string[] {
+  const found = withoutTexts(command).matchAll(WRITTEN);
+  return [...new Set([...found].map(([, ...names]) => names.find(Boolean) ?? ''))];
+}
+
+const withoutTexts = (command: string) => command.replace(HERE_DOCUMENT, '$3');
