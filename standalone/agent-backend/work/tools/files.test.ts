@@ -183,10 +183,13 @@ test.each<[string, string, string | null]>([
   ['list.txt', 'milk\\nbread\\neggs', 'line breaks'],
   ['list.txt', 'Milk\\nBread', 'line breaks'],
   ['main.py', 'print(\\"a\\")\\nprint(\\"b\\")\\n', 'line breaks'],
+  ['main.py', 'for tea in teas:\\n    print(tea)', 'line breaks'],
   ['data.json', '{"text": "milk\\nbread\\neggs"}', null],
+  ['data.json', '{"text": "\\\\\\"tea\\\\\\"\\n", "next": "a\\nb"}', null],
+  ['advice.txt', 'Put \\n between them, and \\r\\n on Windows.', null],
   ['list.txt', 'milk\\nbread\neggs', null],
   ['path.txt', 'C:\\new\\notes', null],
-  ['path.txt', 'docs\\notes', null],
+  ['copy.bat', 'copy new\\names.txt %APPDATA%\\npm', null],
   ['split.js', 'text.split(/\\r?\\n/)', null],
   ['formula.tex', '$\\nu + \\nabla \\neq 0$', null],
   ['main.py', '```python\nprint(1)\n```\n', 'fence'],
@@ -195,9 +198,12 @@ test.each<[string, string, string | null]>([
   ['notes.txt', '```\na\n```\nor\n```\nb\n```', null],
   ['poem.txt', '1\tRoses are blue\n2\tTea is hot', 'line numbers'],
   ['ids.tsv', '1\tAnn\n2\tBen', null],
+  ['ages.csv', '1\tAnn\n2\tBen', null],
 ])('%s with %j is refused: %s', async (path, content, reason) => {
   await put('poem.txt', 'Roses are red\nTea is green');
+  await put('ages.csv', '1,Ann\n2,Ben');
   await use('read_file', { path: 'poem.txt' });
+  await use('read_file', { path: 'ages.csv' });
   const write = use('write_file', { path, content });
   if (reason) await expect(write).rejects.toThrow(reason);
   else await write;

@@ -4,12 +4,16 @@ import { plainLines, UNLESS_MEANT } from './careless-text.ts';
 const NUMBERED = /^ *(\d+)\t/;
 const MARKDOWN = /\.(mdc?|markdown|mdx|mkd|[qr]md)$/i;
 const FENCE = /^\s*```/;
-const QUOTED = /"[^"]*"|(?<!\w)'[^']*'(?!\w)|`[^`]*`/g;
-/** Not within a pattern such as `/\r?\n/`. */
-const WRITTEN_BREAK = /(?<![\\/[(|^?])\\n(?![/\])|*+?{$])/g;
-/** Where these stand, a backslash and an "n" may belong to a path or a formula. */
-const OTHER_BACKSLASHES =
-  /(?<!\\)\\(?![nrt"'\\])|\b[a-z]:\\|\\n(u|abla|eq?|i|ot|ewline|ewpage|ewcommand|oindent|onumber|ode)(?![a-z])/i;
+/** Also what stands for itself, as in "put \n between them". */
+const QUOTED =
+  /(?<!\\)"(?:\\.|[^"\\])*"|(?<![\w\\])'(?:\\.|[^'\\])*'(?!\w)|`[^`]*`|(?<=\s)(?:\\r)?\\n(?=[\s.,;:])/g;
+/**
+ * Not within a pattern such as `/\r?\n/`, and not where it may begin a name in a path or a command in a
+ * formula, as in "docs\notes", "%APPDATA%\npm" and "\nu".
+ */
+const WRITTEN_BREAK = /(?<![\\/[(|^?'])\\n(?![/\])|*+?{$aeiou]|pm\b)/;
+/** Where these stand, that may belong to a path or a formula, too. */
+const OTHER_BACKSLASHES = /(?<!\\)\\(?![nrt"'\\])|\b[a-z]:\\\w\w/i;
 
 /** Throws if a file would get a text in the form in which models write or read it somewhere else. */
 export function refuseWrongForm(before: string | null, text: string, name: string): void {
@@ -24,19 +28,17 @@ export function refuseWrongForm(before: string | null, text: string, name: strin
   if (isFenced(lines) && !isFenced(old) && !MARKDOWN.test(name)) {
     refuse('stands in a code fence. Leave the fence out.');
   }
-  const hadNone = old.length > 0 && !old.some((line) => NUMBERED.test(line));
-  if (hadNone && areNumbered(lines)) {
+  // The numbers may be the file's own, and only what separates them is new.
+  const hadNone = old.length > 0 && !old.some((line) => /^\s*\d/.test(line));
+  if (hadNone && lines.length > 0 && areNumbered(lines)) {
     refuse('has line numbers like those that read_file shows. Leave them out.');
   }
 }
 
 function hasWrittenBreaks(text: string): boolean {
   if (text.trim().includes('\n')) return false;
-  const plain = text.replaceAll('\\"', '"').replace(QUOTED, '');
-  const breaks = plain.match(WRITTEN_BREAK)?.length ?? 0;
-  if (breaks === 0 || OTHER_BACKSLASHES.test(plain)) return false;
-  // A single one may stand in a path, as in "docs\notes".
-  return breaks > 1 || /\\n(?![a-z])/.test(plain);
+  const plain = text.replace(QUOTED, '');
+  return WRITTEN_BREAK.test(plain) && !OTHER_BACKSLASHES.test(plain);
 }
 
 function isFenced(lines: string[]): boolean {
@@ -47,7 +49,5 @@ function isFenced(lines: string[]): boolean {
 }
 
 function areNumbered(lines: string[]): boolean {
-  const numbers = lines.map((line) => Number(NUMBERED.exec(line)?.[1]));
-  const [first = Number.NaN] = numbers;
-  return numbers.length > 0 && numbers.every((number, index) => number === first + index);
+  return lines.every((line, index) => Number(NUMBERED.exec(line)?.[1]) === index + 1);
 }
