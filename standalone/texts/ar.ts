@@ -270,8 +270,8 @@ export const texts: Translation = {
     'السماح لهذه المهمة يشمل كل رسالة إلى هذه المحادثة.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     'يشمل «السماح دائمًا» المهام القادمة في هذه المساحة أيضًا، إلى أن تختار وضع موافقة آخر.',
-  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
-    'وينتهي أيضًا إذا تغيّر ملف يذكره الأمر، أو ملف يحدد ما يشغّله مثل package.json. أما الشفرة التي يختبرها والبيانات التي يكتبها فيمكن أن تتغيّر.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
+    'يشمل «السماح دائمًا» المهام القادمة في هذه المساحة أيضًا، إلى أن تختار وضع موافقة آخر أو يتغيّر ملف مذكور في الأمر أو package.json أو ما شابه. أما الملفات الأخرى فيمكن أن تتغيّر.',
   'Use a web page': 'استخدام صفحة ويب',
   'Click "{name}" on {place}?': 'هل تريد النقر على «{name}» في {place}؟',
   'Click "{name}" at "{around}" on {place}?':

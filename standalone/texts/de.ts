@@ -293,8 +293,8 @@ export const texts = {
     'Ein Ja für diesen Vorgang gilt für jede Nachricht an diesen Chat.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '„Immer erlauben“ gilt auch für spätere Aufgaben in diesem Space, bis Sie einen anderen Genehmigungsmodus wählen.',
-  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
-    'Es endet auch, wenn sich eine Datei ändert, die der Befehl nennt oder die wie package.json festlegt, was er ausführt. Code, den er testet, und Daten, die er schreibt, dürfen sich ändern.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
+    '„Immer erlauben“ gilt auch für spätere Aufgaben in diesem Space, bis Sie einen anderen Genehmigungsmodus wählen oder sich eine Datei im Befehl, package.json oder Ähnliches ändert. Andere Dateien dürfen sich ändern.',
   'Use a web page': 'Webseite bedienen',
   'Click "{name}" on {place}?': 'Auf {place} auf „{name}“ klicken?',
   'Click "{name}" at "{around}" on {place}?': 'Auf {place} auf „{name}“ bei „{around}“ klicken?',

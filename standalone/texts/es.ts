@@ -286,8 +286,8 @@ export const texts: Translation = {
     'Un sí para la tarea vale para cada mensaje a este chat.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '«Permitir siempre» vale también para las próximas tareas en este Espacio, hasta que elijas otro modo de aprobación.',
-  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
-    'También termina si cambia un archivo que el comando nombra o que, como package.json, determina lo que ejecuta. El código que prueba y los datos que escribe pueden cambiar.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
+    '«Permitir siempre» vale también para las próximas tareas en este Espacio, hasta que elijas otro modo de aprobación o cambie un archivo del comando, package.json o similar. Los demás archivos pueden cambiar.',
   'Use a web page': 'Usar una página web',
   'Click "{name}" on {place}?': '¿Hacer clic en «{name}» en {place}?',
   'Click "{name}" at "{around}" on {place}?':

@@ -290,8 +290,8 @@ export const texts: Translation = {
     'Un oui pour la tâche vaut pour chaque message à cette conversation.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '« Toujours autoriser » vaut aussi pour les prochaines tâches de cet Espace, jusqu’à ce que vous choisissiez un autre mode d’approbation.',
-  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
-    'Cela prend aussi fin si un fichier change que la commande nomme ou qui, comme package.json, détermine ce qu’elle exécute. Le code qu’elle teste et les données qu’elle écrit peuvent changer.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
+    '« Toujours autoriser » vaut aussi pour les prochaines tâches de cet Espace, jusqu’à ce que vous choisissiez un autre mode d’approbation ou que change un fichier de la commande, package.json ou un fichier semblable. Les autres fichiers peuvent changer.',
   'Use a web page': 'Utiliser une page Web',
   'Click "{name}" on {place}?': 'Cliquer sur « {name} » sur {place} ?',
   'Click "{name}" at "{around}" on {place}?':

@@ -290,8 +290,8 @@ export const texts: Translation = {
     'Un sì per l’attività vale per ogni messaggio a questa chat.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '«Consenti sempre» vale anche per le prossime attività in questo Spazio, finché non scegli un’altra modalità di approvazione.',
-  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
-    'Termina anche se cambia un file che il comando nomina o che, come package.json, stabilisce che cosa esegue. Il codice che verifica e i dati che scrive possono cambiare.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
+    '«Consenti sempre» vale anche per le prossime attività in questo Spazio, finché non scegli un’altra modalità di approvazione o non cambia un file del comando, package.json o simili. Gli altri file possono cambiare.',
   'Use a web page': 'Usare una pagina web',
   'Click "{name}" on {place}?': 'Fare clic su «{name}» in {place}?',
   'Click "{name}" at "{around}" on {place}?':

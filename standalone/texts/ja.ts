@@ -287,8 +287,8 @@ export const texts: Translation = {
     'この実行での許可は、このチャットへのすべてのメッセージが対象です。',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '「常に許可」は、別の承認モードを選ぶまで、このスペースの今後のタスクにも適用されます。',
-  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
-    'コマンドに書かれたファイルや、package.json のように実行内容を決めるファイルが変わったときも終了します。テスト対象のコードや、コマンドが書き込むデータは変わってもかまいません。',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
+    '「常に許可」は、別の承認モードを選ぶか、コマンド内のファイルや package.json などが変わるまで、このスペースの今後のタスクにも適用されます。ほかのファイルは変わってもかまいません。',
   'Use a web page': 'ウェブページの操作',
   'Click "{name}" on {place}?': '{place} で「{name}」をクリックしますか？',
   'Click "{name}" at "{around}" on {place}?':

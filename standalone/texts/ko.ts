@@ -276,8 +276,8 @@ export const texts: Translation = {
     '이번 실행 동안 허용하면 이 채팅에 보내는 모든 메시지에 적용됩니다.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '‘항상 허용’은 다른 승인 모드를 선택할 때까지 이 스페이스의 이후 작업에도 적용됩니다.',
-  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
-    '명령에 적힌 파일이나 package.json처럼 실행할 내용을 정하는 파일이 바뀌어도 허용이 끝납니다. 명령이 테스트하는 코드와 기록하는 데이터는 바뀌어도 됩니다.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
+    '‘항상 허용’은 다른 승인 모드를 선택하거나 명령에 적힌 파일, package.json 등이 바뀔 때까지 이 스페이스의 이후 작업에도 적용됩니다. 다른 파일은 바뀌어도 됩니다.',
   'Use a web page': '웹페이지 조작',
   'Click "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 클릭할까요?',
   'Click "{name}" at "{around}" on {place}?': '{place}에서 ‘{around}’의 ‘{name}’을(를) 클릭할까요?',

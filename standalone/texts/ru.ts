@@ -282,8 +282,8 @@ export const texts: Translation = {
     'Разрешение для этого запуска касается каждого сообщения в этот чат.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '«Разрешать всегда» действует и для следующих задач в этом пространстве, пока вы не выберете другой режим одобрения.',
-  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
-    'Разрешение закончится и тогда, когда изменится файл, который назван в команде или, как package.json, определяет, что она запускает. Код, который она проверяет, и данные, которые она записывает, могут меняться.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
+    '«Разрешать всегда» действует и для следующих задач в этом пространстве, пока вы не выберете другой режим одобрения или не изменится файл из команды, package.json и т. п. Другие файлы могут меняться.',
   'Use a web page': 'Действие на веб-странице',
   'Click "{name}" on {place}?': 'Нажать «{name}» на {place}?',
   'Click "{name}" at "{around}" on {place}?': 'Нажать «{name}» рядом с «{around}» на {place}?',

@@ -256,8 +256,8 @@ export const texts: Translation = {
     '本任务内的允许适用于发往此聊天的每条消息。',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '“始终允许”也适用于此 Space 以后的任务，直到您选择其他批准模式。',
-  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
-    '如果命令中提到的文件，或 package.json 这类决定其运行内容的文件发生更改，允许也会失效。命令所测试的代码和写入的数据可以更改。',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
+    '“始终允许”也适用于此 Space 以后的任务，直到您选择其他批准模式，或命令中的文件、package.json 等文件发生更改。其他文件可以更改。',
   'Use a web page': '操作网页',
   'Click "{name}" on {place}?': '要点击 {place} 上的“{name}”吗？',
   'Click "{name}" at "{around}" on {place}?': '要点击 {place} 上“{around}”处的“{name}”吗？',

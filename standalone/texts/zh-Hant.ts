@@ -258,8 +258,8 @@ export const texts: Translation = {
     '對此任務的允許適用於傳送到此聊天室的每則訊息。',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '「一律允許」也適用於此 Space 以後的任務，直到您選擇其他批准模式。',
-  'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.':
-    '如果命令中提到的檔案，或 package.json 這類決定其執行內容的檔案有變更，允許也會失效。命令所測試的程式碼和寫入的資料可以變更。',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
+    '「一律允許」也適用於此 Space 以後的任務，直到您選擇其他批准模式，或指令中的檔案、package.json 等檔案有變更。其他檔案可以變更。',
   'Use a web page': '操作網頁',
   'Click "{name}" on {place}?': '要按一下 {place} 上的「{name}」嗎？',
   'Click "{name}" at "{around}" on {place}?': '要按一下 {place} 上「{around}」處的「{name}」嗎？',

@@ -246,7 +246,7 @@ test('what is always allowed passes in later tasks, until its state changes', as
   const build = { ...command('make'), lasting: { appliesTo: 'make', state: {} } };
   await obtain(build);
   expect(ask.mock.lastCall?.[0]).toMatchObject({
-    question: expect.stringMatching(/"Always allow" .* approval mode\.\n.* package\.json/),
+    question: expect.stringMatching(/"Always allow" .* approval mode .* package\.json/),
     allowed_scopes: ['once', 'space'],
     rule_matcher: { resource_pattern: 'make' },
   });

@@ -281,7 +281,7 @@ export class Permissions {
     const extent = isForNewFiles
       ? say('A yes for the task covers all files that it creates.')
       : first.covers;
-    return describe(shown, [extent ?? '', ...(canLast ? explainLasting(first) : [])]);
+    return describe(shown, [extent ?? '', canLast ? explainLasting(first) : '']);
   }
 
   /** A file that an allowed command may run is asked about by itself, even if the task has created it. */
@@ -308,17 +308,14 @@ function describe(parts: Approval[], explanations: string[] = []): string {
   return [lines, ...details].filter(Boolean).join('\n\n');
 }
 
-function explainLasting({ command }: Approval): string[] {
-  const always = say(
-    '"Always allow" also covers later tasks in this Space, until you choose another approval mode.',
-  );
-  if (command === undefined) return [always];
-  return [
-    always,
-    say(
-      'It also ends when a file changes that the command names or that says what it runs, such as package.json. Code that it tests and data that it writes may change.',
-    ),
-  ];
+function explainLasting({ command }: Approval): string {
+  return command === undefined
+    ? say(
+        '"Always allow" also covers later tasks in this Space, until you choose another approval mode.',
+      )
+    : say(
+        '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.',
+      );
 }
 
 function ruleOf({ title, key, lasting }: Approval) {

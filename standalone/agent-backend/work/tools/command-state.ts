@@ -13,11 +13,14 @@ const STEERING = new Set([
   ...['package.json', '.npmrc', '.yarnrc', '.yarnrc.yml', '.pnpmfile.cjs', 'pnpm-workspace.yaml'],
   ...['nx.json', 'turbo.json', 'lerna.json', 'deno.json', 'deno.jsonc', 'composer.json'],
   ...['makefile', 'gnumakefile', 'justfile', '.justfile', 'taskfile.yml', 'taskfile.yaml'],
+  ...['taskfile.dist.yml', 'taskfile.dist.yaml', 'tasks.py', 'fabfile.py', 'bunfig.toml'],
   ...['rakefile', 'gemfile', 'procfile', 'gruntfile.js', 'gulpfile.js', 'gulpfile.mjs'],
   ...['pyproject.toml', 'setup.py', 'setup.cfg', 'tox.ini', 'pytest.ini', 'noxfile.py'],
   ...['cargo.toml', 'build.rs', 'build.zig', 'build.xml', 'pom.xml', 'cmakelists.txt', 'mix.exs'],
   ...['build.gradle', 'build.gradle.kts', 'settings.gradle', 'settings.gradle.kts', 'meson.build'],
   ...['dockerfile', 'compose.yml', 'compose.yaml', 'docker-compose.yml', 'docker-compose.yaml'],
+  ...['compose.override.yml', 'compose.override.yaml', 'vagrantfile'],
+  ...['docker-compose.override.yml', 'docker-compose.override.yaml'],
 ]);
 /** Besides documents, programs write these, but hardly ever run them. */
 const DATA = /\.(?:dat|db|gz|jsonl?|ndjson|out|parquet|sqlite3?|xml|ya?ml|zip)$/i;
@@ -33,6 +36,8 @@ const OTHER_HOME = /(?:^|\s)~[^/\s]/;
 /** They run a file or folder without its whole name. */
 const INTERPRETER = /\b(?:bun|deno|node|py|python[\d.]*|ts-node|tsx)\b/;
 const LEFT_OUT = ['.js', '.mjs', '.cjs', '.ts', '.py', '/index.js', '/index.ts', '/__main__.py'];
+/** Where "npx" and its like find programs. */
+const PACKAGED = 'node_modules/.bin';
 const LEFT_OUT_ON_WINDOWS = ['.com', '.exe', '.bat', '.cmd', '.ps1'];
 
 const WORD = /(?:\\.|"(?:\\.|[^"\\])*"|'[^']*'|[^\s"'\\;&|<>()])+/gs;
@@ -122,7 +127,8 @@ function* namesIn(text: string, depth = 0): Generator<string> {
     const attached = /^-\w(.+)/s.exec(word)?.[1];
     if (attached) yield attached;
     // As in "python -m tools.report".
-    if (/^\w+(?:\.\w+)+$/.test(word)) yield word.replaceAll('.', '/');
+    const module = attached ?? word;
+    if (/^\w+(?:\.\w+)+$/.test(module)) yield module.replaceAll('.', '/');
     if (depth < DEEPEST_QUOTES && /[\s"'()]/.test(word)) yield* namesIn(word, depth + 1);
   }
 }
@@ -149,7 +155,8 @@ async function foldersInside(
   places: string[],
   programFolders: string[],
 ): Promise<string[]> {
-  const paths = places.flatMap((place) => programFolders.map((folder) => resolve(place, folder)));
+  const searched = [...programFolders, PACKAGED];
+  const paths = places.flatMap((place) => searched.map((folder) => resolve(place, folder)));
   const found = await Promise.all([...new Set(paths)].map(realPlace));
   return [...new Set(found)].filter((path) => isInside(root, path) && !places.includes(path));
 }

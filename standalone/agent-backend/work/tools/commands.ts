@@ -76,7 +76,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
                 '"Allow for this task" allows exactly this command again, even if its script changes.',
               )
             : say('A yes for the task covers only this command.'),
-          lasting: state ? { appliesTo: shortLine(command), ...state } : undefined,
+          lasting: state ?? undefined,
           command,
           reachesRemote: REMOTE.test(command.replace(/\\\r?\n/g, ' ').replace(/["'\\]/g, '')),
         };
