@@ -219,6 +219,8 @@ export const texts: Translation = {
   'Waiting for connectors that are still starting.': 'في انتظار موصلات ما زالت قيد التشغيل.',
   'The connector {name} has not started yet.': 'لم يبدأ تشغيل الموصل {name} بعد.',
   'There is no value for {names}.': 'لا توجد قيمة لـ {names}.',
+  '{host} refused the key. Change the value of {names}, and start Quelix again.':
+    'رفض {host} المفتاح. غيّر قيمة {names} ثم أعد تشغيل Quelix.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     'رفض {host} المفتاح. احذف الموصل ثم أضفه من جديد بالمفتاح الجديد.',
   'Its file with variables cannot be read: {path}': 'تتعذر قراءة ملف المتغيرات الخاص به: {path}',

@@ -239,6 +239,8 @@ export const texts = {
     'Es wird auf Konnektoren gewartet, die noch starten.',
   'The connector {name} has not started yet.': 'Der Konnektor {name} ist noch nicht gestartet.',
   'There is no value for {names}.': 'Für {names} gibt es keinen Wert.',
+  '{host} refused the key. Change the value of {names}, and start Quelix again.':
+    '{host} hat den Schlüssel abgelehnt. Ändern Sie den Wert von {names}, und starten Sie Quelix neu.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} hat den Schlüssel abgelehnt. Löschen Sie den Konnektor, und fügen Sie ihn mit dem neuen Schlüssel wieder hinzu.',
   'Its file with variables cannot be read: {path}':

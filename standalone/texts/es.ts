@@ -233,6 +233,8 @@ export const texts: Translation = {
     'Esperando a los conectores que aún se están iniciando.',
   'The connector {name} has not started yet.': 'El conector {name} todavía no se ha iniciado.',
   'There is no value for {names}.': 'No hay ningún valor para {names}.',
+  '{host} refused the key. Change the value of {names}, and start Quelix again.':
+    '{host} rechazó la clave. Cambia el valor de {names} y reinicia Quelix.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} rechazó la clave. Elimina el conector y vuelve a añadirlo con la clave nueva.',
   'Its file with variables cannot be read: {path}':

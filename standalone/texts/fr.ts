@@ -235,6 +235,8 @@ export const texts: Translation = {
     'En attente des connecteurs encore en cours de démarrage.',
   'The connector {name} has not started yet.': 'Le connecteur {name} n’a pas encore démarré.',
   'There is no value for {names}.': 'Il n’y a pas de valeur pour {names}.',
+  '{host} refused the key. Change the value of {names}, and start Quelix again.':
+    '{host} a refusé la clé. Modifiez la valeur de {names}, puis redémarrez Quelix.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} a refusé la clé. Supprimez le connecteur, puis ajoutez-le de nouveau avec la nouvelle clé.',
   'Its file with variables cannot be read: {path}':

@@ -236,6 +236,8 @@ export const texts: Translation = {
     'In attesa dei connettori ancora in fase di avvio.',
   'The connector {name} has not started yet.': 'Il connettore {name} non si è ancora avviato.',
   'There is no value for {names}.': 'Non c’è alcun valore per {names}.',
+  '{host} refused the key. Change the value of {names}, and start Quelix again.':
+    '{host} ha rifiutato la chiave. Cambia il valore di {names} e riavvia Quelix.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} ha rifiutato la chiave. Elimina il connettore e aggiungilo di nuovo con la nuova chiave.',
   'Its file with variables cannot be read: {path}':

@@ -234,6 +234,8 @@ export const texts: Translation = {
   'Waiting for connectors that are still starting.': '起動中のコネクタを待っています。',
   'The connector {name} has not started yet.': 'コネクタ {name} はまだ起動していません。',
   'There is no value for {names}.': '{names} の値がありません。',
+  '{host} refused the key. Change the value of {names}, and start Quelix again.':
+    '{host} がキーを拒否しました。{names} の値を変更し、Quelix を再起動してください。',
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} がキーを拒否しました。コネクタを削除し、新しいキーで追加し直してください。',
   'Its file with variables cannot be read: {path}': '変数のファイルを読み込めません：{path}',

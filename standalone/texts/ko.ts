@@ -225,6 +225,8 @@ export const texts: Translation = {
     '아직 시작하는 중인 커넥터를 기다리고 있습니다.',
   'The connector {name} has not started yet.': '커넥터 {name}이(가) 아직 시작되지 않았습니다.',
   'There is no value for {names}.': '{names}의 값이 없습니다.',
+  '{host} refused the key. Change the value of {names}, and start Quelix again.':
+    '{host}에서 키를 거부했습니다. {names}의 값을 바꾼 다음 Quelix를 다시 시작하세요.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host}에서 키를 거부했습니다. 커넥터를 삭제한 다음 새 키로 다시 추가하세요.',
   'Its file with variables cannot be read: {path}': '변수 파일을 읽을 수 없습니다: {path}',

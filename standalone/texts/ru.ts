@@ -228,6 +228,8 @@ export const texts: Translation = {
     'Ожидание коннекторов, которые ещё запускаются.',
   'The connector {name} has not started yet.': 'Коннектор {name} ещё не запустился.',
   'There is no value for {names}.': 'Нет значения для {names}.',
+  '{host} refused the key. Change the value of {names}, and start Quelix again.':
+    '{host} не принимает ключ. Измените значение {names} и перезапустите Quelix.',
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} не принимает ключ. Удалите коннектор и добавьте его снова с новым ключом.',
   'Its file with variables cannot be read: {path}':

@@ -207,6 +207,8 @@ export const texts: Translation = {
   'Waiting for connectors that are still starting.': '正在等待仍在启动的连接器。',
   'The connector {name} has not started yet.': '连接器 {name} 尚未启动。',
   'There is no value for {names}.': '{names} 没有值。',
+  '{host} refused the key. Change the value of {names}, and start Quelix again.':
+    '{host} 拒绝了密钥。请更改 {names} 的值，然后重新启动 Quelix。',
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} 拒绝了密钥。请删除该连接器，然后使用新密钥重新添加。',
   'Its file with variables cannot be read: {path}': '无法读取它的变量文件：{path}',

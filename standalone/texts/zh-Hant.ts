@@ -209,6 +209,8 @@ export const texts: Translation = {
   'Waiting for connectors that are still starting.': '正在等待仍在啟動的連接器。',
   'The connector {name} has not started yet.': '連接器 {name} 尚未啟動。',
   'There is no value for {names}.': '{names} 沒有值。',
+  '{host} refused the key. Change the value of {names}, and start Quelix again.':
+    '{host} 拒絕了金鑰。請變更 {names} 的值，然後重新啟動 Quelix。',
   '{host} refused the key. Delete the connector, and add it again with the new key.':
     '{host} 拒絕了金鑰。請刪除該連接器，然後使用新金鑰重新新增。',
   'Its file with variables cannot be read: {path}': '無法讀取它的變數檔案：{path}',

@@ -31,6 +31,8 @@ interface Traces {
   secrets?: string[];
   /** What has no value, such as "${MY_TOKEN}". */
   missing?: string[];
+  /** What stands in the address and the headers for values that are kept elsewhere. */
+  placeholders?: string[];
 }
 
 /**
@@ -40,10 +42,10 @@ interface Traces {
 export function explainConnectorFailure(
   error: Error,
   server: McpServer,
-  { output = '', page = '', secrets = [], missing = [] }: Traces = {},
+  { output = '', page = '', secrets = [], missing = [], placeholders = [] }: Traces = {},
 ): Error {
   const hide = hiderOf(secrets) ?? ((text: string) => text);
-  const reason = [hide(reasonOf(error, server, { page, missing }))];
+  const reason = [hide(reasonOf(error, server, { page, missing, placeholders }))];
   if (missing.length > 0) {
     reason.push(say('There is no value for {names}.', { names: missing.join(', ') }));
   }
@@ -59,9 +61,10 @@ export function explainLostCall(error: TypeError, { url = '' }: McpServer): Erro
 
 function reasonOf(
   error: Error & { code?: unknown },
-  { command, url, cwd, headers }: McpServer,
-  { page, missing }: Required<Pick<Traces, 'page' | 'missing'>>,
+  server: McpServer,
+  { page, missing, placeholders }: Required<Pick<Traces, 'page' | 'missing' | 'placeholders'>>,
 ): string {
+  const { command, url, cwd, headers } = server;
   const { code, message } = error;
   if (command) {
     // Systems answer "EACCES" if they may not look into a folder of the search path.
@@ -78,15 +81,22 @@ function reasonOf(
     if (!URL.canParse(url)) {
       return say('"{address}" is not the address of a service.', { address: url });
     }
-    const { host, origin, pathname } = new URL(url);
+    const { host, origin, pathname, searchParams } = new URL(url);
     if (code === TIMED_OUT) return say('{host} does not answer.', { host });
     // The library found a web page at this very address, for example.
     if (code === -1) {
       return say('"{address}" is not the address of a service.', { address: origin + pathname });
     }
     if (page) return answeredInPlaceOf(host, page);
-    if (code === 401 && missing.length === 0) {
-      if (Object.entries(headers ?? {}).some(isKey)) {
+    const hasKey = [...Object.entries(headers ?? {}), ...searchParams].some(isKey);
+    if ((code === 401 || (code === 403 && hasKey)) && missing.length === 0) {
+      if (hasKey && placeholders.length > 0) {
+        return say('{host} refused the key. Change the value of {names}, and start Quelix again.', {
+          host,
+          names: placeholders.join(', '),
+        });
+      }
+      if (hasKey) {
         return say(
           '{host} refused the key. Delete the connector, and add it again with the new key.',
           { host },
@@ -102,7 +112,8 @@ function reasonOf(
     }
     if (error instanceof TypeError) return unreachable(host, error).message;
   }
-  return message.replace(/^MCP error -?\d+: /, '');
+  const said = message.replace(/^MCP error -?\d+: /, '');
+  return said === message ? message : secretsOf(server).reduce(withoutKey, said);
 }
 
 /** Headers with keys have many names. Others choose a language, or what the server offers. */

@@ -9,9 +9,10 @@ import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../texts/index.ts';
 import { hasWebPage, titleOf } from '../web-page.ts';
 import { explainConnectorFailure, explainLostCall } from './connector-failure.ts';
-import { type FilledServer, fillIn } from './filled-server.ts';
+import { type FilledServer, fillIn, placeholdersIn } from './filled-server.ts';
 import { isNpx, removeHalfDownload } from './half-download.ts';
 import { CONNECTION_CLOSED, endIfCut } from './lost-answer.ts';
+import { hideInDescriptions } from './secrets-in-results.ts';
 import { userVariables } from './user-shell.ts';
 
 const ANSWER_LIMIT_MS = 60_000;
@@ -39,7 +40,8 @@ export class Connector {
   /** Shared by all who ask for the tools at the same time. */
   private looking: { since: number; offer: Promise<Offer> } | null = null;
   private latest: Offer | null = null;
-  private failure: Error | null = null;
+  /** Why it couldn't be started, or asked for its tools, when that was last tried. */
+  failure: Error | null = null;
   /** A call has failed as if the server had been restarted. */
   private isDoubtful = false;
   private isClosed = false;
@@ -73,6 +75,11 @@ export class Connector {
   /** The values of the user's variables that the server knows. Nobody else may read them. */
   get secrets(): string[] {
     return this.filled.secrets;
+  }
+
+  /** Whether the connection ended, so that the next call has to start the server again. */
+  get isLost(): boolean {
+    return !this.latest || this.isDoubtful;
   }
 
   /** Where the server saves files, if that is a folder of its own. */
@@ -148,6 +155,7 @@ export class Connector {
       if (this.isMissed && !this.failure) this.changes++;
       this.failure = explainConnectorFailure(error as Error, server, {
         ...{ output, page, secrets, missing },
+        placeholders: placeholdersIn(this.server),
       });
       throw this.failure;
     } finally {
@@ -159,12 +167,12 @@ export class Connector {
     this.isOutdated = false;
     const known = this.client;
     const tools = known && (await listIfKnown(known));
-    if (tools) return { client: known, tools };
+    if (tools) return { client: known, tools: hideInDescriptions(tools, this.secrets) };
     if (this.client === known) this.forgetClient();
     known?.close().catch(() => {});
     if (this.isUsers) this.filled = await fillIn(this.server);
     const client = await this.start(this.filled.server);
-    return { client, tools: await listTools(client) };
+    return { client, tools: hideInDescriptions(await listTools(client), this.secrets) };
   }
 
   private forgetClient(): void {

@@ -49,7 +49,23 @@ test('a shell gets its command as it stands, because it fills in the same names 
   expect((await fillIn({ command: '/bin/sh', args })).server.args).toEqual(args);
 });
 
+test('a file with variables may come from Windows, and keeps what is secret in it', async () => {
+  const envFile = join(folder, 'windows.env');
+  await writeFile(
+    envFile,
+    '\uFEFFREGION=eu-west-1\r\nSHOP=a1b2c3d4\r\nPASSWORD=tulips\r\n',
+    'utf16le',
+  );
+  const { server, secrets } = await fillIn({ command: 'tea', envFile });
+  expect(server.env).toEqual({ REGION: 'eu-west-1', SHOP: 'a1b2c3d4', PASSWORD: 'tulips' });
+  // Agents need to know the region.
+  expect(secrets.sort()).toEqual(['a1b2c3d4', 'tulips']);
+});
+
 test('a file with variables that cannot be read is named', async () => {
-  const missing = join(folder, 'no.env');
-  await expect(fillIn({ command: 'tea', envFile: missing })).rejects.toThrow(missing);
+  const damaged = join(folder, 'damaged.env');
+  await writeFile(damaged, 'TEA=\0green');
+  for (const envFile of [join(folder, 'no.env'), damaged]) {
+    await expect(fillIn({ command: 'tea', envFile })).rejects.toThrow(envFile);
+  }
 });

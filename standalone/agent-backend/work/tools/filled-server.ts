@@ -5,6 +5,7 @@ import { isAbsolute, resolve } from 'node:path';
 import { parseEnv } from 'node:util';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
+import { decodeText } from '#api/decode-text.ts';
 import { isSecretName } from '../../../bundles/server-definitions.ts';
 import { say } from '../../../texts/index.ts';
 import { nameOf } from './connector-words.ts';
@@ -13,9 +14,15 @@ import { terminalVariables } from './user-shell.ts';
 const PLACEHOLDER = /\$\{(\w+)\}/g;
 /** They fill in variables themselves, and mind what is quoted. */
 const SHELL = /^(?:(?:ba|da|fi|k|z)?sh|pwsh|powershell)$/i;
-/** Addresses of sites and mailboxes, and settings. Hiding them would spoil most results of the server's tools. */
-const PUBLIC =
-  /^(?:https?:\/\/[\w.:-]+(?:\/[a-z/]{0,20})?|[\w.+-]+@[\w-]+(?:\.[\w-]+)+|true|false|\d{1,5})$/i;
+/**
+ * Addresses of sites and mailboxes, and words with small numbers, such as "debug" and "eu-west-1". Hiding them would
+ * spoil most results of the server's tools.
+ */
+const PUBLIC = [
+  /^https?:\/\/[\w.:-]+(?:\/[a-z/]{0,20})?$/i,
+  /^[\w.+-]+@[\w-]+(?:\.[\w-]+)+$/,
+  /^(?:[a-z]{1,20}|\d{1,5})(?:[ ._/-](?:[a-z]{1,20}|\d{1,5})){0,2}$/i,
+];
 /** The same is true for the user's name, which is part of many paths. */
 const NAMES_USER = /^(?:USER(?:NAME)?|LOGNAME)$/;
 
@@ -53,7 +60,10 @@ export async function fillIn(server: McpServer): Promise<FilledServer> {
   }
   const start = cwd ? fill(cwd) : undefined;
   const fromFile = envFile ? await readVariables(resolve(start ?? homedir(), fill(envFile))) : {};
-  for (const [name, value] of Object.entries(fromFile)) variables.set(name, value);
+  for (const [name, value] of Object.entries(fromFile)) {
+    variables.set(name, value);
+    if (isSecret(name, value)) secrets.add(value);
+  }
   const words = normalizeConnectorArgs(args);
   const hasShell = [command ?? '', ...words].some((word) => SHELL.test(nameOf(word)));
   const ownVariables = Object.entries(env).map(([name, value]) => [name, fill(value, [name])]);
@@ -68,6 +78,12 @@ export async function fillIn(server: McpServer): Promise<FilledServer> {
     env: { ...fromFile, ...Object.fromEntries(ownVariables) },
   };
   return { server: filled, secrets: [...secrets], missing: [...missing] };
+}
+
+/** Returns what of the server's address and headers stands for a value that is kept elsewhere. */
+export function placeholdersIn({ url, headers, env = {} }: McpServer): string[] {
+  const found = JSON.stringify([url, headers]).matchAll(PLACEHOLDER);
+  return [...found].flatMap(([whole, name = '']) => (Object.hasOwn(env, name) ? [] : whole));
 }
 
 /** Returns the user's servers as they would start now. Those that couldn't stay as they are. */
@@ -86,7 +102,9 @@ export async function fillInAll(
 
 async function readVariables(file: string): Promise<Record<string, string>> {
   try {
-    return parseEnv(await readFile(file, 'utf8')) as Record<string, string>;
+    const text = decodeText(await readFile(file));
+    if (text.includes('\0')) throw new Error('It is no text');
+    return parseEnv(text) as Record<string, string>;
   } catch {
     throw new Error(say('Its file with variables cannot be read: {path}', { path: file }));
   }
@@ -94,5 +112,5 @@ async function readVariables(file: string): Promise<Record<string, string>> {
 
 function isSecret(name: string, value: string): boolean {
   if (NAMES_USER.test(name) || (isAbsolute(value) && existsSync(value))) return false;
-  return isSecretName(name) || !PUBLIC.test(value);
+  return isSecretName(name) || !PUBLIC.some((form) => form.test(value));
 }

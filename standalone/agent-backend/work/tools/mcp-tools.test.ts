@@ -24,7 +24,7 @@ const ZOD = import.meta.resolve('zod');
 const SERVER = `
   import { existsSync, writeFileSync } from 'node:fs';
   // Fails at the first start, and later hangs until there is a file.
-  const { FAILED, GATE, KEY } = process.env;
+  const { FAILED, GATE, KEY, SECRET } = process.env;
   if (FAILED && !existsSync(FAILED)) {
     writeFileSync(FAILED, '');
     throw new Error('Unknown key ' + KEY);
@@ -36,7 +36,7 @@ const SERVER = `
   const server = new McpServer({ name: 'tea', title: 'Notebook', version: '1' }, { instructions: 'In "cents"\\n' + KEY });
   let cups = 0;
   const text = (text) => ({ content: [{ type: 'text', text }] });
-  server.registerTool('brew tea', { description: 'Brews', inputSchema: { kind: z.string() }, annotations: { destructiveHint: false } }, ({ kind }) =>
+  server.registerTool('brew tea', { description: 'Brews', inputSchema: { kind: SECRET ? z.string().describe('Not ' + SECRET) : z.string() }, annotations: { destructiveHint: false } }, ({ kind }) =>
     text(kind + ' ' + process.env.POT + ' ' + ++cups));
   server.registerTool('photograph', {}, () =>
     ({ content: [{ type: 'image', mimeType: 'image/jpeg', data: '/9j/' }, { type: 'text', text: 'x'.repeat(70000) + KEY }] }));
@@ -359,9 +359,12 @@ test("only the user's own server gets their variables, and nobody reads them in 
     const about: string[] = [];
     const task = taskWith({ isUsers: () => isUsers, explain: (line) => about.push(line) });
     const { tea__brew_tea: tool } = await connectors.tools({ tea: server }, task);
-    return [...about, await tool?.use({ kind: 'green' }, how)].join('\n');
+    const described = JSON.stringify(tool?.schema);
+    return [described, ...about, await tool?.use({ kind: 'green' }, how)].join('\n');
   };
-  expect(await brew(true)).toMatch(/•••"\ngreen ••• 1$/);
+  const words = await brew(true);
+  expect(words).toMatch(/"Not •••"[\s\S]*•••"\ngreen ••• 1$/);
+  expect(words).not.toContain('hunter2');
   expect(await brew(false)).toMatch(/\ngreen \$\{SECRET\} 1$/);
   const broken = { ...server, env: { ...server.env, FAILED: join(folder, 'failed') } };
   await expect(connectors.describe('tea', broken)).rejects.toThrow('Unknown key •••\n');
@@ -429,7 +432,8 @@ test('the user reads why npx could not install a server, which it only tells if 
 
 test('failures of servers elsewhere are explained', async () => {
   const service = createServer(({ url }, response) => {
-    if (url === '/locked') return response.writeHead(401).end('{"error": "no"}');
+    if (url?.startsWith('/locked')) return response.writeHead(401).end('{"error": "no"}');
+    if (url === '/forbidden') return response.writeHead(403).end('{"message": "Forbidden"}');
     if (url === '/moved') return response.writeHead(302, { Location: '/sign-in?from=1' }).end();
     const status = url === '/blocked' ? 403 : 200;
     const page = '<html><title>Web filter</title></html>';
@@ -447,11 +451,23 @@ test('failures of servers elsewhere are explained', async () => {
   expect(await reasonFor({ url: locked })).toBe(
     `${host} wants you to sign in. Add a local connector with this command instead: npx -y mcp-remote ${locked}`,
   );
-  for (const headers of [{ Authorization: 'Bearer old' }, { 'X-Shop': 'a1b2c3d4e5f6' }]) {
-    expect(await reasonFor({ url: locked, headers })).toBe(
+  const key = { 'X-Shop': 'a1b2c3d4e5f6' };
+  for (const server of [
+    { url: locked, headers: { Authorization: 'Bearer old' } },
+    { url: locked, headers: key },
+    { url: `${address}/forbidden`, headers: key },
+    { url: `${locked}?shopApiKey=1` },
+  ]) {
+    expect(await reasonFor(server)).toBe(
       `${host} refused the key. Delete the connector, and add it again with the new key.`,
     );
   }
+  const envFile = join(folder, 'shop.env');
+  await writeFile(envFile, 'OLD_TOKEN=old');
+  const named = { Authorization: `Bearer \${OLD_TOKEN}` };
+  expect(await reasonFor({ url: locked, headers: named, envFile })).toBe(
+    `${host} refused the key. Change the value of \${OLD_TOKEN}, and start Quelix again.`,
+  );
   const headers = { Authorization: `Bearer \${NO_SUCH_TOKEN}` };
   expect(await reasonFor({ url: locked, headers })).toBe(
     `${host} refused the request: HTTP 401\nThere is no value for \${NO_SUCH_TOKEN}.`,

@@ -3,6 +3,8 @@ import { changeTools, type Tool, type ToolResult } from './tool.ts';
 const HIDDEN = '•••';
 /** Hiding shorter secrets would also hide ordinary text. */
 const SHORTEST = 4;
+/** What a server writes about its tools and their arguments. */
+const DESCRIBES = /^(?:title|description|default)$/;
 
 /** Returns a function that hides the secrets in a text. Null if there are none. */
 export function hiderOf(secrets: readonly string[]): ((text: string) => string) | null {
@@ -13,6 +15,15 @@ export function hiderOf(secrets: readonly string[]): ((text: string) => string) 
     .sort((a, b) => b.length - a.length);
   if (hidden.length === 0) return null;
   return (text) => hidden.reduce((rest, secret) => rest.replaceAll(secret, HIDDEN), text);
+}
+
+/** Hides secrets in what users and models read about tools. Names stay, because the tools are called by them. */
+export function hideInDescriptions<Described>(tools: Described, secrets: readonly string[]) {
+  const hide = hiderOf(secrets);
+  if (!hide) return tools;
+  return JSON.parse(JSON.stringify(tools), (key, value) =>
+    typeof value === 'string' && DESCRIBES.test(key) ? hide(value) : value,
+  ) as Described;
 }
 
 /** Wraps tools so that neither the model nor the user sees secrets in their results. */
