@@ -48,12 +48,16 @@ async function install(name: string, mcp: McpServer): Promise<void> {
 
 /** Starts only when there is a file. */
 const SERVER = `
-  import { existsSync } from 'node:fs';
+  import { existsSync, rmSync } from 'node:fs';
+  function leave() {
+    rmSync(process.env.GATE);
+    process.exit();
+  }
   while (!existsSync(process.env.GATE)) await new Promise((resolve) => setTimeout(resolve, 50));
   import { McpServer } from '${import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js')}';
   import { StdioServerTransport } from '${import.meta.resolve('@modelcontextprotocol/sdk/server/stdio.js')}';
   const server = new McpServer({ name: 'tea', version: '1' }, { instructions: 'Warm the pot' });
-  server.registerTool('brew', {}, () => ({ content: [{ type: 'text', text: 'A cup' }] }));
+  server.registerTool('brew', {}, () => process.env.ENDS ? leave() : ({ content: [{ type: 'text', text: 'A cup' }] }));
   await server.connect(new StdioServerTransport());
 `;
 
@@ -83,10 +87,40 @@ test('a task gets the tools of a slow connector when it is ready, and an automat
 
 test('an automation fails if it needs a connector that does not work', async () => {
   await install('milk', { command: 'no-such-program' });
-  const chat = openChat('milk', [call('wait_for_connector', { name: 'milk' }), say('No milk')]);
-  expect(await chat.askByAutomation('Warm the milk')).toEqual({
+  /** An agent that gives up, and the same model when it is asked whether that was for want of a connector. */
+  const givesUp = (needed: string) => [
+    ({ text }: { text: string }) => say(text.includes('Missing: milk') ? needed : 'No milk'),
+  ];
+  const failure = {
     step: 'error',
     text: "The connector milk doesn't work: no-such-program isn't installed.",
+  };
+  for (const [name, recording, ending] of [
+    ['waits', [call('wait_for_connector', { name: 'milk' }), say('No milk')], failure],
+    ['calls', [call('milk__warm'), say('No milk')], failure],
+    ['gives up', givesUp('**Milk**'), failure],
+    ['needs none', givesUp('None.'), { step: 'end', text: 'No milk' }],
+  ] as const) {
+    const chat = openChat(name.replace(' ', '-'), [...recording]);
+    expect(await chat.askByAutomation('Warm the milk'), name).toEqual(ending);
+    expect(JSON.stringify(chat.steps)).toContain('No milk');
+  }
+});
+
+test('an automation fails if a connector ends and does not start again', async () => {
+  const gate = join(folder, 'once');
+  await writeFile(gate, '');
+  await install('oven', {
+    command: process.execPath,
+    args: [
+      '--input-type=module',
+      '-e',
+      `if (!existsSync(process.env.GATE)) process.exit();${SERVER}`,
+    ],
+    env: { GATE: gate, ENDS: 'yes' },
   });
-  expect(JSON.stringify(chat.steps)).toContain('No milk');
+  const chat = openChat('oven', [call('oven__brew'), call('oven__brew'), say('It is cold')]);
+  const { step, text } = await chat.askByAutomation('Bake');
+  expect(step).toBe('error');
+  expect(text).toContain("The connector oven doesn't work");
 });

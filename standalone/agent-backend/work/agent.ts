@@ -19,6 +19,8 @@ export interface Agent {
   tools: Record<string, Tool>;
   /** Updates them if those of connectors have changed, and tells the agent. */
   renewTools?(tools: Record<string, Tool>): Promise<void>;
+  /** Returns why there is no tool of this name, if that may change. */
+  explainMissing?(tool: string): string | undefined;
   conversation: Conversation;
   /** The session's conversation, which is the agent's own if nobody leads it. */
   lead: Conversation;

@@ -20,6 +20,7 @@ import { literalActions, literalPlan, needsModel } from './literal-actions.ts';
 import { changesIn } from './messages.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
+import { findNeeded } from './needed-connector.ts';
 import { Permissions } from './permissions.ts';
 import { Reviewer } from './review/reviewer.ts';
 import { ShownWork, TodoList } from './shown-work.ts';
@@ -105,6 +106,8 @@ class RunAgents {
   private readonly memory;
   private readonly toolbox;
   private team: Team | null = null;
+  /** What the user sees of the agent that they talk to. */
+  private leadWork: ShownWork | null = null;
 
   constructor({ run, place, folder, model, profile }: RunAgentsParts, poolBrowsers: PoolBrowser[]) {
     this.run = run;
@@ -152,9 +155,14 @@ class RunAgents {
     return { answer: `${answer}\n\n${noModel}`, isDirect };
   }
 
-  /** Why an automation hasn't done its work although its agents have answered. */
-  get failure(): string | undefined {
-    return this.toolbox.connectors.missing.failure;
+  /** Returns why an automation hasn't done its work although its agents have answered. */
+  findFailure(answer: string): Promise<string | undefined> {
+    const { model, run, toolbox, leadWork } = this;
+    const { own: task } = splitTriggerContext(run.request.question);
+    const used = (tokens: number) => leadWork?.used(tokens);
+    return toolbox.connectors.missing.findFailure(async (names) =>
+      model ? findNeeded(model, { task, answer, names }, { signal: run.signal, used }) : undefined,
+    );
   }
 
   async close(): Promise<void> {
@@ -176,12 +184,13 @@ class RunAgents {
     todos.begin();
     const asker = { agent: name };
     const contextWindow = await this.findContextWindow();
-    const { skills, tools, renewTools, connectors, programs } = await this.toolbox.equip(asker, {
-      kits: ALL_KITS,
-      assignee: everybody,
-      contextWindow,
-      conversation: lead,
-    });
+    const { skills, tools, renewTools, explainMissing, connectors, programs } =
+      await this.toolbox.equip(asker, {
+        kits: ALL_KITS,
+        assignee: everybody,
+        contextWindow,
+        conversation: lead,
+      });
     const todoTools = {
       update_todos: createTool('update_todos', {
         async use({ items }) {
@@ -198,6 +207,7 @@ class RunAgents {
       { id, name, folder, answersUser: true },
       () => todos.current,
     );
+    this.leadWork = shownWork;
     const answer = await carryOut({
       name,
       asker,
@@ -212,6 +222,7 @@ class RunAgents {
       model,
       tools: { ...tools, ...todoTools },
       renewTools,
+      explainMissing,
       conversation: lead,
       lead,
       shownWork,
@@ -258,6 +269,7 @@ class RunAgents {
       { id: this.idOf(name), name, folder, answersUser: true },
       () => (team.hasPlan ? '' : null),
     );
+    this.leadWork = shownWork;
     const answer = await carryOut({
       name,
       asker,
@@ -297,13 +309,14 @@ class RunAgents {
     const model = (ownModel && (await connectModel(ownModel))) || this.model;
     const contextWindow = await this.findContextWindow(model);
     const conversation = this.conversationOf(task);
-    const { skills, tools, renewTools, connectors, programs } = await this.toolbox.equip(asker, {
-      kits,
-      assignee: name,
-      worker,
-      contextWindow,
-      conversation,
-    });
+    const { skills, tools, renewTools, explainMissing, connectors, programs } =
+      await this.toolbox.equip(asker, {
+        kits,
+        assignee: name,
+        worker,
+        contextWindow,
+        conversation,
+      });
     if (conversation.isEmpty) {
       const words = [content, ...needed].join('\n\n');
       conversation.add(await this.describe(words, contextWindow, { connectors }));
@@ -326,6 +339,7 @@ class RunAgents {
       model,
       tools,
       renewTools,
+      explainMissing,
       conversation,
       lead: this.lead,
       shownWork,

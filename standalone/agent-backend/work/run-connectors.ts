@@ -108,6 +108,7 @@ export class RunConnectors {
     return {
       tools: ready(found.tools),
       about: found.about,
+      explainMissing: (tool: string) => this.missing.explainCall(tool),
       renewTools: this.renewal(found, agent, () =>
         this.find(servers, { ...search, isAgain: true }),
       ),
@@ -229,10 +230,15 @@ export class RunConnectors {
         isAgain,
         tell,
         explain: (line) => about.push(line),
-        miss: (name) => missing.push(name),
+        miss: (name, reason) => {
+          missing.push(name);
+          this.missing.miss(name, reason);
+        },
+        noteCall: (name, problem) => this.missing.noteCall(name, problem),
       }),
     );
     const tools = await this.missing.explain(looking, tell);
+    this.missing.noteReady(Object.keys(all).filter((name) => !missing.includes(name)));
     words.hear(about.join('\n'));
     const asking = changeTools(tools, (tool) => ({
       approval: (input) => this.approvalToUse(tool, input),

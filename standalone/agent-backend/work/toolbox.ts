@@ -137,6 +137,7 @@ export class Toolbox {
       skills: fitSkills(skills, contextWindow),
       tools: { ...ready({ ...own, ...integrations }), ...connectors.tools },
       renewTools: connectors.renewTools,
+      explainMissing: connectors.explainMissing,
       connectors: connectors.about,
       programs: kits.includes('Terminal Toolkit') ? await describePrograms() : '',
     };

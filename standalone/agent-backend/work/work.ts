@@ -44,9 +44,10 @@ export function createWork(place: Workplace): Work {
     if (!agents) return;
     try {
       const { answer, isDirect } = await agents.work((agent) => carryOutTask(run, agent));
-      if (agents.failure) {
+      const failure = await agents.findFailure(answer);
+      if (failure) {
         run.step('agent_summary_end', { content: answer, ...run.draft.end() });
-        throw new Error(agents.failure);
+        throw new Error(failure);
       }
       if (isDirect) {
         run.step('wait_confirm', { question, content: answer, ...run.draft.end() });
@@ -238,7 +239,9 @@ async function carryOut(
   try {
     const tool = tools[call.name];
     if (!tool) {
-      throw new Error(`There is no tool ${call.name}. There are: ${Object.keys(tools).join(', ')}`);
+      const reason = agent.explainMissing?.(call.name);
+      const others = `There are: ${Object.keys(tools).join(', ')}`;
+      throw new Error(`There is no tool ${call.name}. ${reason ?? others}`);
     }
     if (!isRecord(call.input)) throw new Error(explainBroken(call.input));
     const input = tool.read(call.input);

@@ -10,11 +10,17 @@ import { connectorTool, type ResultPlaces } from './connector-tool.ts';
 import { fitTools } from './fitting-tools.ts';
 import { hideInResults, hiderOf } from './secrets-in-results.ts';
 import { quoteBriefly } from './short-line.ts';
-import type { Tool } from './tool.ts';
+import { changeTools, type Tool } from './tool.ts';
 
 const LONGEST_NAME = 64;
 /** How long an agent waits at once for a server that its task needs. */
 const LONGEST_WAIT_MS = 2 * 60_000;
+
+export interface ServerProblem {
+  reason: string;
+  /** It couldn't be started again, and wasn't only lost during the call. */
+  isLasting: boolean;
+}
 
 interface ServerUse extends ResultPlaces {
   /** The session that hears of a problem with a server, which it does only once. */
@@ -36,8 +42,10 @@ interface ServerUse extends ResultPlaces {
   tell(notice: string): void;
   /** Receives a line for each thing that the agent should know besides the tools. */
   explain?(line: string): void;
-  /** Receives the name of each server whose tools are missing for now. */
-  miss?(name: string): void;
+  /** Receives the name of each server whose tools are missing for now, and why they are. */
+  miss?(name: string, reason: string): void;
+  /** Told after each call of a server's tool what is wrong with the server, if anything is. */
+  noteCall?(name: string, problem?: ServerProblem): void;
 }
 
 /** Accounts never share a server, even if they have the same configuration. */
@@ -190,6 +198,7 @@ export class Connectors {
       tell,
       explain,
       miss,
+      noteCall,
     }: ServerUse,
     late: LateServer[],
   ): Promise<Record<string, Tool>> {
@@ -199,7 +208,7 @@ export class Connectors {
       if (!offer) {
         // The user may not even have connected anything to it.
         if (isOurs(server)) return {};
-        miss?.(name);
+        miss?.(name, describeDelay(name));
         late.push({ name, isKnown: told.get(session) === 'is late' });
         told.set(session, 'is late');
         return {};
@@ -220,13 +229,26 @@ export class Connectors {
         toolName(name, tool.name),
         connectorTool(connector, kit, tool, { longTexts, keepFile, hide }),
       ]);
-      return hideInResults(Object.fromEntries(tools), secrets);
+      const noting = changeTools(Object.fromEntries(tools), (tool: Tool) => ({
+        async use(input, how) {
+          try {
+            const result = await tool.use(input, how);
+            noteCall?.(name);
+            return result;
+          } catch (error) {
+            noteCall?.(name, problemOf(name, connector));
+            throw error;
+          }
+        },
+      }));
+      return hideInResults(noting, secrets);
     } catch (error) {
       const { message: reason } = error as Error;
-      miss?.(name);
+      const notice = describeFailure(name, error as Error);
+      miss?.(name, notice);
       explain?.(`- ${name} doesn't work: ${quoteBriefly(longTexts.hide(reason))}`);
       if (told.get(session) !== 'has failed') {
-        tell(say("The connector {name} doesn't work: {reason}", { name, reason }));
+        tell(notice);
       }
       told.set(session, 'has failed');
       return {};
@@ -234,7 +256,15 @@ export class Connectors {
   }
 }
 
-function toolName(server: string, tool: string): string {
+function problemOf(name: string, { failure, isLost }: Connector): ServerProblem | undefined {
+  if (!isLost) return undefined;
+  if (failure) return { reason: describeFailure(name, failure), isLasting: true };
+  const silence = new Error(say('{host} does not answer.', { host: name }));
+  return { reason: describeFailure(name, silence), isLasting: false };
+}
+
+/** Returns the name by which models call a server's tool. */
+export function toolName(server: string, tool: string): string {
   return fitName(`${server}__${tool}`);
 }
 
@@ -247,4 +277,12 @@ function fitName(whole: string): string {
   if (name.length <= LONGEST_NAME && /^\p{ASCII}*$/u.test(whole)) return name;
   const mark = `_${createHash('sha256').update(whole).digest('hex').slice(0, 8)}`;
   return name.slice(0, LONGEST_NAME - mark.length) + mark;
+}
+
+export function describeFailure(name: string, { message: reason }: Error): string {
+  return say("The connector {name} doesn't work: {reason}", { name, reason });
+}
+
+export function describeDelay(name: string): string {
+  return say('The connector {name} has not started yet.', { name });
 }

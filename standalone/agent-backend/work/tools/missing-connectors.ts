@@ -1,6 +1,12 @@
 import type { McpServer } from '#api/backend.ts';
 import { say } from '../../../texts/index.ts';
-import type { Connectors } from './mcp-tools.ts';
+import {
+  type Connectors,
+  describeDelay,
+  describeFailure,
+  type ServerProblem,
+  toolName,
+} from './mcp-tools.ts';
 import { createTool, type Tool } from './tool.ts';
 
 /** How long an automation waits for its connectors before it begins. */
@@ -17,8 +23,10 @@ interface MissingServer {
 /** What a run's agents do about connectors that are still starting, or have failed. */
 export class MissingConnectors {
   private begin: number | undefined;
-  /** Why connectors that an agent needed weren't there, by their names. */
-  private readonly reasons = new Map<string, string>();
+  /** Why connectors aren't there that an agent wanted to use, by their names. */
+  private readonly needed = new Map<string, string>();
+  /** The same for those that nobody has asked for. */
+  private readonly others = new Map<string, string>();
 
   constructor(
     private readonly connectors: () => Connectors,
@@ -44,9 +52,41 @@ export class MissingConnectors {
     }
   }
 
-  /** Returns why an automation hasn't done its work, if a connector was missing for it to the end. */
-  get failure(): string | undefined {
-    return this.isAutomation ? [...this.reasons.values()][0] : undefined;
+  /** Call this when an agent has to do without the connector. */
+  miss(name: string, reason: string): void {
+    this.others.set(name, reason);
+  }
+
+  /** Call this when agents have the tools of these connectors. */
+  noteReady(names: string[]): void {
+    for (const name of names) this.others.delete(name);
+  }
+
+  /** Call this when an agent has called a tool of the connector. */
+  noteCall(name: string, problem?: ServerProblem): void {
+    this.forget(name);
+    if (problem?.isLasting) this.note(name, problem.reason);
+    else if (problem) this.miss(name, problem.reason);
+  }
+
+  /** Returns why there is no tool of this name, if it belongs to one of the connectors. */
+  explainCall(tool: string): string | undefined {
+    const one = [...this.others].find(([name]) => tool.startsWith(toolName(name, '')));
+    return one && `${this.note(...one).message} wait_for_connector waits until it is ready.`;
+  }
+
+  /**
+   * Returns why an automation hasn't done its work, if a connector was missing for it to the end. `findNeeded` returns
+   * which of these connectors the work needed. Many agents just give up without one.
+   */
+  async findFailure(
+    findNeeded: (names: string[]) => Promise<string | undefined>,
+  ): Promise<string | undefined> {
+    if (!this.isAutomation) return undefined;
+    const [known] = this.needed.values();
+    if (known || this.others.size === 0) return known;
+    const name = await findNeeded([...this.others.keys()]);
+    return name && this.others.get(name);
   }
 
   /** Returns the tool with which an agent waits for these servers. */
@@ -71,15 +111,20 @@ export class MissingConnectors {
   private async wait({ name, server, isUsers }: MissingServer): Promise<void> {
     const isReady = await this.connectors()
       .wait(name, server, isUsers)
-      .catch(({ message: reason }: Error) => {
-        throw this.note(name, say("The connector {name} doesn't work: {reason}", { name, reason }));
+      .catch((error: Error) => {
+        throw this.note(name, describeFailure(name, error));
       });
-    if (!isReady) throw this.note(name, say('The connector {name} has not started yet.', { name }));
-    this.reasons.delete(name);
+    if (!isReady) throw this.note(name, describeDelay(name));
+    this.forget(name);
   }
 
   private note(name: string, reason: string): Error {
-    this.reasons.set(name, reason);
+    this.needed.set(name, reason);
     return new Error(reason);
+  }
+
+  private forget(name: string): void {
+    this.needed.delete(name);
+    this.others.delete(name);
   }
 }
