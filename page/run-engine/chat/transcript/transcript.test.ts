@@ -138,6 +138,20 @@ test('an answer can be read while it is written, until a step tells the whole', 
   expect(transcript.task.answerDraft).toBeUndefined();
 });
 
+test('an agent that waits for the same thing again says so once, below its last step', () => {
+  const transcript = new Transcript(RECORD);
+  for (const [step, data] of RUN.slice(0, 5)) transcript.takeLive(step, data, 1000);
+  const [before] = transcript.task.taskAssigning;
+  for (const message of ['ls', 'cat tea']) {
+    transcript.takeLive('activate_toolkit', { ...call, message }, 1000);
+    transcript.takeLive('notice', { process_task_id: 's1', notice: 'Busy' }, 1000);
+  }
+  const [agent] = transcript.task.taskAssigning;
+  const added = agent?.log.slice(before?.log.length).map(({ step }) => step);
+  expect(added).toEqual(['activate_toolkit', 'activate_toolkit', 'notice']);
+  expect(agent?.tasks[0]?.toolkits?.filter(({ message }) => message === 'Busy')).toHaveLength(1);
+});
+
 test('of two calls at once, each gets its own output', () => {
   const transcript = new Transcript(RECORD);
   for (const [step, data] of RUN.slice(0, 5)) transcript.takeLive(step, data, 1000);

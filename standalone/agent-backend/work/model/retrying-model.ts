@@ -44,7 +44,8 @@ export function retryingModel(
   services.set(run, service);
 
   function tellOnce(notice: string): void {
-    if (notice === service.told) return;
+    // Who is stopped while waiting for a turn still stands in the line.
+    if (run.signal.aborted || notice === service.told) return;
     service.told = notice;
     tell(notice);
   }

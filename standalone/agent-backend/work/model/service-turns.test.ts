@@ -71,3 +71,18 @@ test('who waits for long learns it, and what is urgent comes first', async () =>
   expect(ended).toEqual(['urgent', 'later']);
   expect(onLongWait).toHaveBeenCalled();
 });
+
+test('after a refusal, long answers hold up the next question only until more may be tried', async () => {
+  const model = { service: 'https://slow.example' };
+  const refuse = async () => {
+    throw new ModelFailed('Too many', { repeat: 'until answered' });
+  };
+  await inTurn(model, refuse).catch(() => {});
+  for (let count = 0; count < 4; count++) void inTurn(model, () => new Promise(() => {}));
+  const ask = vi.fn(async () => {});
+  void inTurn(model, ask);
+  await vi.advanceTimersByTimeAsync(50_000);
+  expect(ask).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(ask).toHaveBeenCalled();
+});

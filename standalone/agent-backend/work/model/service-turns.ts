@@ -33,13 +33,15 @@ export async function inTurn<Result>(
 ): Promise<Result> {
   const line = lines.get(service) ?? { atWork: 0, waiting: [] };
   lines.set(service, line);
-  const mostAtOnce = () => (isOwnServer(service) ? LEAST : limitOf(line));
-  if (line.atWork < mostAtOnce()) line.atWork += 1;
-  else {
-    const timer = setTimeout(onLongWait, NOTICEABLE_MS);
-    await new Promise<void>((begin) => line.waiting[isUrgent ? 'unshift' : 'push'](begin));
-    clearTimeout(timer);
-  }
+  const begun = new Promise<void>((begin) => line.waiting[isUrgent ? 'unshift' : 'push'](begin));
+  const admit = () => admitNext(line, isOwnServer(service) ? LEAST : limitOf(line));
+  admit();
+  const noticing = setTimeout(onLongWait, NOTICEABLE_MS);
+  // All answers that are under way may take longer than the service needs to recover.
+  const growing = setInterval(admit, MORE_AFTER_MS);
+  await begun;
+  clearTimeout(noticing);
+  clearInterval(growing);
   try {
     return await ask();
   } catch (error) {
@@ -50,10 +52,14 @@ export async function inTurn<Result>(
     throw error;
   } finally {
     line.atWork -= 1;
-    while (line.waiting.length > 0 && line.atWork < mostAtOnce()) {
-      line.atWork += 1;
-      line.waiting.shift()?.();
-    }
+    admit();
+  }
+}
+
+function admitNext(line: Line, most: number): void {
+  while (line.waiting.length > 0 && line.atWork < most) {
+    line.atWork += 1;
+    line.waiting.shift()?.();
   }
 }
 

@@ -34,6 +34,16 @@ function beginTask(signal = new AbortController().signal) {
   return { onFull, browsers: new Browsers(request, [], { signal, onFull }) };
 }
 
+test('tasks that were offered the same view each get one of their own', async () => {
+  const offered = { id: 'view', port: browser_port, isExternal: false, targetUrl: 'about:blank' };
+  const begin = () => new Browsers({ browser_port, cdp_browsers: [offered] } as ChatRunRequest, []);
+  given = [idOf((await browser.newPage()).target()), idOf((await browser.newPage()).target())];
+  const tasks = [begin(), begin()];
+  const taken = await Promise.all(tasks.map((one) => one.take()));
+  expect(new Set(taken.map((page) => idOf(page.target()))).size).toBe(2);
+  await Promise.all(tasks.map((one) => one.leave()));
+});
+
 test('a task waits for a browser until another task ends, and can be stopped meanwhile', async () => {
   const { browsers, onFull } = beginTask();
   given = [null, idOf((await browser.newPage()).target())];

@@ -10,7 +10,7 @@ const CONSENT_LIMIT_MS = 60_000;
 const PAGE_LIMIT_MS = 30_000;
 
 /** Its browser may have to start. */
-const HOST_LIMIT_MS = 30_000;
+const HOST_LIMIT_MS = 60_000;
 
 /** Two teams that need one more each would otherwise wait for each other. */
 const MOST_WAITING_MS = 2 * 60_000;
@@ -30,7 +30,7 @@ type Driven = Pick<RunBrowser, 'port'>;
  */
 export class Browsers {
   readonly isOffered: boolean;
-  /** Views that nobody used when the run began. */
+  /** Views that nobody used when the run began. Other runs may have been offered the same ones. */
   private readonly views: RunBrowser[];
   /** Where the host gives further views to agents. */
   private readonly viewPort: number | undefined;
@@ -56,8 +56,7 @@ export class Browsers {
   /** Returns a page for one agent alone. It never replaces the page with the id `kept`. */
   async take(kept = ''): Promise<Page> {
     // Browsers that the user has connected come first.
-    const page =
-      (await this.openInOwn()) ?? (await this.takeView()) ?? (await this.waitForView(kept));
+    const page = (await this.openInOwn()) ?? (await this.takeView(kept));
     if (page) return page;
     throw new Error('No browser is free. Work without one, or tell the user.');
   }
@@ -106,30 +105,13 @@ export class Browsers {
     return null;
   }
 
-  private async takeView(): Promise<Page | null> {
-    for (let view = this.views.shift(); view; view = this.views.shift()) {
-      const { port, targetUrl } = view;
-      const targets = (await this.connect(port))?.targets() ?? [];
-      const page = await targets
-        .find((one) => one.type() === 'page' && one.url() === targetUrl)
-        ?.page();
-      if (page) {
-        this.hasTakenView = true;
-        return page;
-      }
-    }
-    return null;
-  }
-
-  /**
-   * Other tasks may have taken all views since the run began, or none were offered. The host has one again when
-   * another task ends.
-   */
-  private async waitForView(kept: string): Promise<Page | null> {
+  /** The host gives each view to one agent alone. If none is free, it has one again when another task ends. */
+  private async takeView(kept: string): Promise<Page | null> {
     const { signal, onFull } = this.waiting;
     const began = Date.now();
     for (;;) {
       const { id } = await this.askHost(`view/${kept}`, 'PUT');
+      if (id === undefined) return this.takeOfferedView();
       const browser = id && this.viewPort ? await this.connect(this.viewPort) : null;
       if (id && browser) {
         this.hasTakenView = true;
@@ -140,6 +122,19 @@ export class Browsers {
       onFull?.();
       await sleep(CHECK_MS, null, { signal });
     }
+  }
+
+  /** For hosts that only offer views. */
+  private async takeOfferedView(): Promise<Page | null> {
+    for (let view = this.views.shift(); view; view = this.views.shift()) {
+      const { port, targetUrl } = view;
+      const targets = (await this.connect(port))?.targets() ?? [];
+      const page = await targets
+        .find((one) => one.type() === 'page' && one.url() === targetUrl)
+        ?.page();
+      if (page) return page;
+    }
+    return null;
   }
 
   private async askHost(

@@ -5,7 +5,13 @@ import { withMore } from '../../task/growing-lists.ts';
 import { isStoppedSummary } from '../../task/history-status.ts';
 import { changeAt, changeById, closeSubtasks, holdsSubtask } from '../../task/subtasks.ts';
 import { getTaskElapsedMs } from '../../task/task.ts';
-import type { ChatTask, SubtaskStatus, TaskAgent, TaskFileEntry } from '../../task/task-types.ts';
+import type {
+  AgentLogEntry,
+  ChatTask,
+  SubtaskStatus,
+  TaskAgent,
+  TaskFileEntry,
+} from '../../task/task-types.ts';
 import type { Folds } from '../run-step.ts';
 import { answeredBy, saidBy } from './messages.ts';
 import { hasNotes } from './plan.ts';
@@ -51,6 +57,8 @@ export const resultFolds: Folds<
         }),
       };
     }
+    const isSameNotice = (data: AgentLogEntry['data']) =>
+      data.notice === text && data.process_task_id === subtaskId;
     const entry = {
       toolkitId: step.key,
       toolkitName: 'notice',
@@ -59,11 +67,20 @@ export const resultFolds: Folds<
       toolkitStatus: 'running' as const,
     };
     const index = taskAssigning.findIndex((agent) => holdsSubtask(agent, subtaskId));
+    // An agent may have to wait for the same thing before each of its steps. One line says it, always the last.
     return {
       taskAssigning: changeAt(taskAssigning, index, ({ log, tasks }) => ({
-        log: withMore(log, logEntry(step)),
+        log: withMore(
+          log.filter(({ step, data }) => step !== 'notice' || !isSameNotice(data)),
+          logEntry(step),
+        ),
         tasks: changeById(tasks, subtaskId, ({ toolkits = [] }) => ({
-          toolkits: withMore(toolkits, entry),
+          toolkits: withMore(
+            toolkits.filter(
+              ({ toolkitName, message }) => toolkitName !== 'notice' || message !== text,
+            ),
+            entry,
+          ),
         })),
       })),
     };
