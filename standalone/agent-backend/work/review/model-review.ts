@@ -117,7 +117,7 @@ function describe({ user, step, before = [] }: WantedStep): string {
   return `<user>\n${withoutSigns(words.join('\n\n'))}\n</user>\n<step>\n${withoutSigns(whole)}\n</step>\nAnswer "ask" or "go on".`;
 }
 
-/** Nobody can end the user's words, or the step, and go on with words of their own. */
+/** Nobody can end the user's words, or the step, and go on with words of their own. Nor can they hide any. */
 function withoutSigns(text: string): string {
-  return text.replace(/<(?=[^\p{L}]{0,9}(?:user|step)\b)/giu, '‹');
+  return text.replace(/\p{Cf}/gu, '').replace(/<(?=[^\p{L}]{0,9}(?:user|step)\b)/giu, '‹');
 }

@@ -8,13 +8,13 @@ import type { Approval } from '../tools/tool.ts';
 import type { UserWords } from '../tools/user-words.ts';
 import type { WorkLog } from '../work-log.ts';
 import { isRoutine, LONGEST } from './model-review.ts';
-import { bringsFiles, filesWrittenBy } from './written-by-commands.ts';
+import { changesAnyFiles, filesWrittenBy } from './written-by-commands.ts';
 
 /** Something that agents have written or moved, and that a later command may run. */
 interface Prepared {
   /** The id of the task in which they did it. */
   task: string;
-  /** The file that they have written. Without it, a command has brought files to other places. */
+  /** The file that they have written. Without it, a command has changed any files, or their names. */
   path?: string;
   /** Null if it was too much to be judged, or its task is deleted. Then only the user can decide. */
   text: string | null;
@@ -74,7 +74,7 @@ export class Reviewer implements StepReviewer {
   noteAllowed({ command, writesFile, target, question, details }: Approval, isSeen: boolean) {
     if (command) {
       if (isSeen) this.forgetRunBy(command);
-      if (bringsFiles(command)) this.prepare({ text: command });
+      if (changesAnyFiles(command)) this.prepare({ text: command });
       else for (const path of filesWrittenBy(command)) this.prepare({ path, text: command });
     } else if (writesFile) this.prepare({ path: target, text: `${question}\n${details ?? ''}` });
   }

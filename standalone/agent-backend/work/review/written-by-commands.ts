@@ -4,10 +4,13 @@ const WRITTEN =
   /(?:(?<![=-])>{1,2}\|?|\btee\s(?:\s*-a\s)?)\s*(?!\/dev\/|&)(?:"([^"\n]+)"|'([^'\n]+)'|([^\s'"<>|;&()]+))/g;
 const BRINGS_FILES =
   /\b(?:cp|ln|mv|rename|rsync)\s|\b(?:perl|sed)\s(?:[^\n;&|]*\s)?(?:-\w*i|--in-place)/;
+/** In programs that stand in the command. */
+const WRITES_BY_PROGRAM = /(?<!std(?:err|out)\.)write\w*\s*\(/i;
 
-/** Whether a command copies, moves or changes files, so that others than those that it names may say the same. */
-export function bringsFiles(command: string): boolean {
-  return BRINGS_FILES.test(withoutTexts(command));
+/** Whether a command copies, moves or writes files without saying openly which. */
+export function changesAnyFiles(command: string): boolean {
+  if (BRINGS_FILES.test(withoutTexts(command))) return true;
+  return filesWrittenBy(command).length === 0 && WRITES_BY_PROGRAM.test(command);
 }
 
 /** Returns the files to which a command openly writes its output, or a text that stands in it. */
