@@ -86,6 +86,7 @@ export class ShownWork {
           // Other devices also read the journal, and local paths mean nothing to them.
           relative_path: relative(folder, file_path).replaceAll(sep, '/'),
         }),
+      tell: (notice) => this.tell(notice),
     };
     const call = {
       // Not the model's own id: some models begin anew with every answer.

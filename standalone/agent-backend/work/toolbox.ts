@@ -2,7 +2,6 @@ import { dirname } from 'node:path';
 import type { NewAgent, PoolBrowser } from '#api/backend.ts';
 import type { SkillSummary } from '#api/skills.ts';
 import { splitTriggerContext } from '#api/trigger-context.ts';
-import { say } from '../../texts/index.ts';
 import type { RunChanges } from '../changes/run-changes.ts';
 import { withOwnNames } from '../library/skills.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
@@ -84,11 +83,7 @@ export class Toolbox {
     for (const answer of answers) if (answer.task === run.id) this.user.add(answer);
     this.words = new OutsideWords(this.user, place.internetOf(run.request));
     this.words.hear(splitTriggerContext(run.request.question).context);
-    this.browsers = new Browsers(run.request, poolBrowsers, {
-      signal: run.signal,
-      onFull: () =>
-        this.tell(say('All browsers are in use. The agent waits until another task ends.')),
-    });
+    this.browsers = new Browsers(run.request, poolBrowsers);
     this.savedFiles = new SavedFiles(run.stored.created_at * 1000);
     this.pages = new SessionPages(parts.sessionLog);
     const { words, longTexts, madeFiles, savedFiles } = this;

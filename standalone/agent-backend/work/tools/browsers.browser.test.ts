@@ -28,36 +28,34 @@ afterAll(async () => {
   await browser?.close();
 });
 
-function beginTask(signal = new AbortController().signal) {
-  const onFull = vi.fn();
-  const request = { browser_port } as ChatRunRequest;
-  return { onFull, browsers: new Browsers(request, [], { signal, onFull }) };
-}
+const beginTask = (request = {}) =>
+  new Browsers({ browser_port, ...request } as ChatRunRequest, []);
+const { signal } = new AbortController();
 
 test('tasks that were offered the same view each get one of their own', async () => {
   const offered = { id: 'view', port: browser_port, isExternal: false, targetUrl: 'about:blank' };
-  const begin = () => new Browsers({ browser_port, cdp_browsers: [offered] } as ChatRunRequest, []);
   given = [idOf((await browser.newPage()).target()), idOf((await browser.newPage()).target())];
-  const tasks = [begin(), begin()];
-  const taken = await Promise.all(tasks.map((one) => one.take()));
+  const tasks = [1, 2].map(() => beginTask({ cdp_browsers: [offered] }));
+  const taken = await Promise.all(tasks.map((one) => one.take({ signal })));
   expect(new Set(taken.map((page) => idOf(page.target()))).size).toBe(2);
   await Promise.all(tasks.map((one) => one.leave()));
 });
 
 test('a task waits for a browser until another task ends, and can be stopped meanwhile', async () => {
-  const { browsers, onFull } = beginTask();
-  given = [null, idOf((await browser.newPage()).target())];
-  expect((await browsers.take()).url()).toBe('about:blank');
-  expect(onFull).toHaveBeenCalledTimes(1);
+  const browsers = beginTask();
+  const tell = vi.fn();
+  given = [null, null, idOf((await browser.newPage()).target())];
+  expect((await browsers.take({ signal, tell })).url()).toBe('about:blank');
+  expect(tell).toHaveBeenCalledTimes(1);
 
   const stopping = new AbortController();
-  const other = beginTask(stopping.signal);
-  other.onFull.mockImplementation(() => stopping.abort());
-  await expect(other.browsers.take()).rejects.toThrow('abort');
+  const stop = () => stopping.abort();
+  const taking = beginTask().take({ signal: stopping.signal, tell: stop });
+  await expect(taking).rejects.toThrow('abort');
 
   // Nobody waits for a host that is gone.
   host.close();
   host.closeAllConnections();
-  await expect(beginTask().browsers.take()).rejects.toThrow('No browser is free');
+  await expect(beginTask().take({ signal })).rejects.toThrow('No browser is free');
   await browsers.leave();
 });

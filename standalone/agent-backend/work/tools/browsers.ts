@@ -2,7 +2,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, ConnectOptions, Page, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { socketOf } from '#browsers/devtools.ts';
+import { say } from '../../../texts/index.ts';
 import type { LeftTabs } from './session-pages.ts';
+import type { ToolUse } from './tool.ts';
 import type { Watched } from './watched-tab.ts';
 
 const CONSENT_LIMIT_MS = 60_000;
@@ -15,13 +17,6 @@ const HOST_LIMIT_MS = 60_000;
 /** Two teams that need one more each would otherwise wait for each other. */
 const MOST_WAITING_MS = 2 * 60_000;
 const CHECK_MS = 2000;
-
-/** What happens while an agent waits for a view. */
-interface Waiting {
-  signal?: AbortSignal;
-  /** Called when all views are in use. */
-  onFull?(): void;
-}
 
 type Driven = Pick<RunBrowser, 'port'>;
 
@@ -42,11 +37,7 @@ export class Browsers {
   private readonly farewells: (() => Watched[])[] = [];
   private hasTakenView = false;
 
-  constructor(
-    { cdp_browsers = [], browser_port }: ChatRunRequest,
-    pool: Driven[],
-    private readonly waiting: Waiting = {},
-  ) {
+  constructor({ cdp_browsers = [], browser_port }: ChatRunRequest, pool: Driven[]) {
     this.own = [...pool, ...cdp_browsers.filter(({ isExternal }) => isExternal)];
     this.views = cdp_browsers.filter(({ isExternal }) => !isExternal);
     this.viewPort = browser_port ?? this.views[0]?.port;
@@ -54,9 +45,9 @@ export class Browsers {
   }
 
   /** Returns a page for one agent alone. It never replaces the page with the id `kept`. */
-  async take(kept = ''): Promise<Page> {
+  async take(how: Pick<ToolUse, 'signal' | 'tell'>, kept = ''): Promise<Page> {
     // Browsers that the user has connected come first.
-    const page = (await this.openInOwn()) ?? (await this.takeView(kept));
+    const page = (await this.openInOwn()) ?? (await this.takeView(how, kept));
     if (page) return page;
     throw new Error('No browser is free. Work without one, or tell the user.');
   }
@@ -106,8 +97,11 @@ export class Browsers {
   }
 
   /** The host gives each view to one agent alone. If none is free, it has one again when another task ends. */
-  private async takeView(kept: string): Promise<Page | null> {
-    const { signal, onFull } = this.waiting;
+  private async takeView(
+    { signal, tell }: Pick<ToolUse, 'signal' | 'tell'>,
+    kept: string,
+  ): Promise<Page | null> {
+    let isTold = false;
     const began = Date.now();
     for (;;) {
       const { id } = await this.askHost(`view/${kept}`, 'PUT');
@@ -119,7 +113,8 @@ export class Browsers {
       }
       const isFull = id === null;
       if (!isFull || (this.hasTakenView && Date.now() - began > MOST_WAITING_MS)) return null;
-      onFull?.();
+      if (!isTold) tell?.(say('All browsers are in use. The agent waits until another task ends.'));
+      isTold = true;
       await sleep(CHECK_MS, null, { signal });
     }
   }

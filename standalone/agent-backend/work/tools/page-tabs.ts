@@ -11,6 +11,7 @@ import { Downloads } from './page-files.ts';
 import { PagePrompts } from './page-prompts.ts';
 import { watchRequests } from './page-requests.ts';
 import type { LeftTabs, SessionPages } from './session-pages.ts';
+import type { ToolUse } from './tool.ts';
 
 const TAKEN_OVER =
   'The user made you wait, and may have used the browser meanwhile. Go on from what is there now.';
@@ -93,12 +94,12 @@ export class PageTabs {
   }
 
   /** Returns the page in use, or else a new one. */
-  async take(): Promise<Page> {
+  async take(how: ToolUse): Promise<Page> {
     await this.resume();
     if (this.current) return this.current;
     this.noteLoss();
     const { browsers, session } = this.user;
-    await this.enter(await browsers.take(session.left?.used));
+    await this.enter(await browsers.take(how, session.left?.used));
     return this.opened();
   }
 

@@ -137,10 +137,10 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       // The window uses this address to find the view that opens it.
       label: ({ url }) => label('visit page', webAddress(url)),
       approval: async ({ url }) => approvalToOpen(webAddress(url), words),
-      async use({ url }) {
+      async use({ url }, how) {
         const address = webAddress(url);
         words.open(address);
-        const open = await tabs.take();
+        const open = await tabs.take(how);
         const load = async () => {
           tabs.ownPages.expect(address);
           const opening = open.goto(address, {

@@ -103,6 +103,8 @@ export interface ToolUse {
   print(text: string): void;
   /** Reports a file that was written. */
   wrote(path: string): void;
+  /** Says what the call waits for. */
+  tell?(notice: string): void;
   /** How many characters the result may have, if the model has a small context window. */
   longest?: number;
   /** Whether this very call was allowed, by the user or by the reviewer in their place. */
