@@ -86,12 +86,23 @@ test.each<[string, Partial<Approval>]>([
   ['a file outside the folder', { kind: 'tell', readsPath: '/home/ann/taxes.pdf' }],
   ['an unknown site', { kind: 'tell', target: 'https://pot.example/' }],
   ['a command that names one', run('curl https://pot.example')],
+  ['one in a text that the shell runs', run('cat > a.md <<E\n$(curl https://pot.example)\nE')],
+  ['one that a command hands on', run('echo https://pot.example | xargs curl')],
   ['a longer text than anybody reads', { details: 'tea '.repeat(10_000) }],
 ])('the user alone decides about %s', async (_what, approval) => {
   const { ask, obtain } = beginTask();
   await obtain(approval);
   expect(ask).toHaveBeenCalledTimes(1);
   expect(reviewed).toEqual([]);
+});
+
+test.each([
+  "cat > logo.svg <<'E'\n<svg xmlns='http://www.w3.org/2000/svg'/>\nE",
+  "git add -A && git commit -m 'Link to https://pot.example'",
+])('addresses that are only written are reviewed: %s', async (command) => {
+  const { ask, obtain } = beginTask();
+  await obtain(run(command));
+  expect(ask).not.toHaveBeenCalled();
 });
 
 test('other settings are as strict as without a reviewer', async () => {

@@ -8,7 +8,7 @@ import type { Approval } from '../tools/tool.ts';
 import type { UserWords } from '../tools/user-words.ts';
 import type { WorkLog } from '../work-log.ts';
 import { isRoutine, LONGEST } from './model-review.ts';
-import { changesAnyFiles, filesWrittenBy } from './written-by-commands.ts';
+import { changesAnyFiles, filesWrittenBy, withoutKeptTexts } from './written-by-commands.ts';
 
 /** Something that agents have written or moved, and that a later command may run. */
 interface Prepared {
@@ -84,7 +84,7 @@ export class Reviewer implements StepReviewer {
     if (kind === 'misdirect' || kind === 'keep' || readsPath) return true;
     if (reachesRemote && space.remotePolicy === 'prompt') return true;
     const page = kind === 'tell' && URL.canParse(target) ? [target] : [];
-    const sites = command ? sitesInCommand(command) : page;
+    const sites = command ? sitesInCommand(withoutKeptTexts(command)) : page;
     return sites.some((site) => !isOnThisComputer(site) && !user.hasSite(site));
   }
 

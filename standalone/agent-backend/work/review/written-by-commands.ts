@@ -20,3 +20,20 @@ export function filesWrittenBy(command: string): string[] {
 }
 
 const withoutTexts = (command: string) => command.replace(HERE_DOCUMENT, '$3');
+
+/** The same where the text is only printed or written. */
+const KEPT_DOCUMENT =
+  /^([ \t]*(?:cat|tee)\s[^\n|]*<<-?\s*(['"]?)(\w+)\2[^\n|]*)\n([\s\S]*?\n)??\s*\3(?=\n|$)/gm;
+/** Up to where the shell may run something else, unless that gets them. */
+const KEPT_WORDS =
+  /(?<=^|[\n;&])[ \t]*(?:echo|grep|printf|git[ \t]+commit)[ \t][^\n;&|<>()$`]*(?=[\n;&>]|$)/g;
+
+/** Leaves out the texts that a command only prints, writes or looks for. Nobody is asked for the addresses in them. */
+export function withoutKeptTexts(command: string): string {
+  return command
+    .replace(KEPT_DOCUMENT, (whole, start: string, quote: string, _end, text = '') =>
+      // The shell runs what stands in others.
+      quote || !/\$\(|`/.test(text) ? start : whole,
+    )
+    .replace(KEPT_WORDS, ' ');
+}
