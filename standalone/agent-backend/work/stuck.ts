@@ -8,6 +8,8 @@ import { WRONG_ARGUMENTS } from './tools/tool.ts';
 
 /** The beginning of the result of a call whose arguments can't be read. */
 export const BROKEN_ARGUMENTS = 'The arguments are no complete JSON object.';
+/** The same if the model has made up the name of a tool. */
+const UNKNOWN_TOOL = /^There is no tool .*\. There are: /;
 
 /** Tells the user why a model gets no further that makes these calls again and again. */
 export function explainCircle(
@@ -41,6 +43,6 @@ export function explainCircle(
   return weakness(
     model,
     say('{model} repeats the same steps without getting any further.', { model: model.name }),
-    say('Ask for less at once, or try another model.'),
+    UNKNOWN_TOOL.test(result) ? advice : say('Ask for less at once, or try another model.'),
   );
 }

@@ -30,14 +30,14 @@ const MARKS = [
   'functools(?=\\[)',
   '\\**Action(?: Input)?\\**:\\**',
   'call:',
-  'print\\(',
+  'print\\(|await ',
   '(?:commentary )?to=',
   '(?:json|function)(?=<)',
 ];
 const AROUND = new RegExp(`(?:\\s|${MARKS.join('|')})*`, 'iy');
 /** Those of them that only stand before calls. A block of code may hold anything. */
 const ANNOUNCING = /[<[:=]/;
-const TAGGED_NAME = /<(?:function|invoke)(?:=|\s+name=)["']?([\w.-]+)["']?\s*>/iy;
+const TAGGED_NAME = /<(?:function|invoke|tool|tool_call)(?:=|\s+name=)["']?([\w.-]+)["']?\s*>/iy;
 const PLAIN_NAME = /([a-z][\w.-]*)(?::\d+)?/iy;
 const PARAMETERS = [
   /\s*<param(?:eter)?(?:=|\s+name=)["']?([\w-]+)["']?[^<>]*>(.*?)<\/param(?:eter)?>/isy,
@@ -129,7 +129,7 @@ function readNamed(text: string, at: number, tools: Tools, isMarked: boolean) {
   };
   if (isPython || text[begin] === '{') {
     const read = readEntries(text, begin);
-    return read && call(read.value, read.end);
+    return read && call(inJavaScript(read.value) ?? read.value, read.end);
   }
   const line = matchAt(INPUT_LINE, text, end);
   if (line) return call({ 0: line[1] }, end + line[0].length);
@@ -137,6 +137,12 @@ function readNamed(text: string, at: number, tools: Tools, isMarked: boolean) {
   if (tags.end > end) return call(tags.input, tags.end);
   const isAlone = begin === text.length || text[begin] === '<';
   return (tagged || isMarked) && isAlone ? call({}, begin) : null;
+}
+
+/** Returns the arguments if all of them stand in one object, as in `readFile({ path: 'a.md' })`. */
+function inJavaScript(given: unknown): Input | undefined {
+  const [first, ...others] = Object.entries(Object(given));
+  return first?.[0] === '0' && others.length === 0 && isRecord(first[1]) ? first[1] : undefined;
 }
 
 function schemaOf(name: string, tools: Tools): Tool['schema'] {

@@ -45,7 +45,9 @@ test.each([
     'with text in a text',
     JSON.stringify({ name: 'read_file', params: JSON.stringify('{"path": "a.md"}') }),
   ],
+  ['in a tag that names it', '<tool name="read_file">{"path": "a.md"}</tool>'],
   ['as a function', 'read_file(path="a.md")'],
+  ['as JavaScript', 'await functions.readFile({ path: "a.md" });'],
   ['as a list of functions', '<|python_tag|>[read_file("a.md")]<|eom_id|>'],
   ['as code that prints', '```tool_code\nprint(default_api.read_file(path="a.md"))\n```'],
   [
@@ -73,7 +75,7 @@ test.each([
 ])('a call written %s is made', (_, written, text = '') => {
   const answer = read(written);
   expect(answer.calls).toMatchObject([{ input: { path: 'a.md' } }]);
-  expect(answer.calls[0]?.name).toContain('read_file');
+  expect(answer.calls[0]?.name).toMatch(/read_?file/i);
   expect(answer.text).toBe(text);
 });
 
@@ -104,9 +106,13 @@ test.each<[string, string, { holds?: boolean; isBroken?: boolean }]>([
     { holds: true, isBroken: true },
   ],
   ['at the end of a text', 'It is long. So:\nread_file(path="a.md")', { holds: true }],
+  ['in a form of its own', 'tool: read_file\nargs:\n  path: "a.md"', { holds: true }],
+  ['with its name as a key', '{"read_file": {"path": "a.md"}}', { holds: true }],
+  ['that a program defines', '```python\ndef read_file(path: str):\n    pass\n```', {}],
   ['with dots for its arguments', `So:\n${CALL.replace('"path": "a.md"', '...')}`, { holds: true }],
   ['with names for its arguments', '```python\nread_file(path)\n```', { holds: true }],
   ['that could be any data', '{"event": {"action": "click"}}', {}],
+  ['that is an event', '{"events": [{"name": "click", "params": {"link": "a.md"}}]}', {}],
   ['of a person', '{"name": "Ann", "parameters": {"age": 7}}', {}],
   ['that is a definition', DEFINITION, {}],
   ['within a sentence', 'Call read_file(path) to read it.', {}],

@@ -52,9 +52,11 @@ function isBalanced(text: string): boolean {
 /** Also finds `readFile`. */
 const anyOf = (names: string[]) => names.map((one) => one.replaceAll('_', '[_-]?')).join('|');
 const OWN_NAMES = anyOf(Object.keys(TOOLS).filter((name) => name.includes('_')));
+/** A call as a line of a program. */
+const CODE = `(?:await |print\\()?(?:(?:functions?|default_api)\\.)?(?:${OWN_NAMES})\\(`;
 /** How calls begin that no service has recognised, on a line of their own. */
 const MARKED = [
-  '<tool_call|<function[=_]|<invoke ',
+  '<tool_call|<function[=_]|<invoke |<tool name=',
   '<[|｜](?:tool|python_tag|start_action|action_start)',
   '\\[TOOL_CALLS\\]|functools\\[|```tool_c',
   `<(?:${OWN_NAMES})>`,
@@ -62,11 +64,13 @@ const MARKED = [
 ].join('|');
 const MARKED_CALL = new RegExp(`^[^\\S\\n]*(?:${MARKED})`, 'im');
 const BEGUN_CALL = new RegExp(
-  `^[^\\S\\n]*(?:${MARKED}|(?:\`\`\`\\w*\\s*)?(?:\\{\\s*"(?:name|tool)"|(?:print\\()?(?:${OWN_NAMES})\\())`,
+  `^[^\\S\\n]*(?:${MARKED}|(?:\`\`\`\\w*\\s*)?(?:\\{\\s*"(?:name|tool)"|${CODE}))`,
   'im',
 );
-const LAST_LINE = new RegExp(
-  `(?:^|\\n)[^\\S\\n]*(?:print\\()?(?:${OWN_NAMES})\\([^\\n]*\\)[\\s\`]*$`,
+const LAST_LINE = new RegExp(`(?:^|\\n)[^\\S\\n]*${CODE}[^\\n]*\\)[\\s\`;]*$`, 'i');
+/** An answer that begins with the name of a tool and its argument is a call in whatever form. */
+const ODD_CALL = new RegExp(
+  `^\\W*(?:\\w+\\W+){0,2}(?:${OWN_NAMES})(?:[^\\w(]+\\w+){0,2}?[^\\w(]+(?:path|command|pattern|query|url)["'>]*\\s*[:=>]`,
   'i',
 );
 
@@ -76,15 +80,17 @@ const PLACEHOLDER = /[({:=,]\s*(?:\.{3}|…|<|[a-z_]\w*\s*[,)}])/i;
 
 /** Whether a part of the text seems to be a call, complete or not. */
 export function holdsCall(text: string, tools: object): boolean {
-  if (MARKED_CALL.test(text) || LAST_LINE.test(text)) return true;
-  const names = Object.keys({ ...TOOLS, ...tools });
+  if ([MARKED_CALL, LAST_LINE, ODD_CALL].some((form) => form.test(text))) return true;
+  const names = Object.keys({ ...TOOLS, ...tools }).filter((name) => name !== 'click');
   const named = (some: string[]) =>
     `["'](?:${NAME_KEYS.join('|')})["']\\s*:\\s*["'](?:\\w+\\.)?(?:${anyOf(some)})["']\\s*`;
   // What defines a tool describes it before its arguments, or names their types.
   const inputs = `,\\s*["'](?:${INPUT_KEYS.join('|')})["']\\s*:(?!\\s*\\{\\s*["'](?:type|properties)["'])`;
   // Without arguments, a single word may be anything, as in {"action": "click"}.
   const alone = named(names.filter((name) => name.includes('_')));
-  return new RegExp(`${named(names)}${inputs}|${alone}\\}`, 'i').test(text);
+  // Statistics of web pages have events with this name.
+  const click = `${named(['click'])}${inputs}\\s*\\{\\s*["']ref["']`;
+  return new RegExp(`${named(names)}${inputs}|${alone}\\}|${click}`, 'i').test(text);
 }
 
 /** Returns the call with which thoughts end, if it is marked as one. */

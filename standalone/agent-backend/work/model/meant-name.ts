@@ -9,6 +9,7 @@ export const INPUT_KEYS = [
   'parameters',
   'input',
   'args',
+  'kwargs',
   'params',
   'tool_input',
   'action_input',

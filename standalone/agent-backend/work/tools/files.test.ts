@@ -75,7 +75,11 @@ test('a file at the top of the disk that cannot be there is meant to be in the f
   await use('write_file', { path: '/quelix-list.txt', content: 'milk' });
   await use('write_file', { path: '/tea/quelix.txt', content: 'green' });
   expect(await get('quelix-list.txt')).toBe('milk');
-  expect(await use('read_file', { path: '/sandbox/tea/quelix.txt' })).toBe('1\tgreen');
+  for (const path of ['/sandbox/tea/quelix.txt', '/mnt/data/tea/quelix.txt', ' "tea/quelix.txt"']) {
+    expect(await use('read_file', { path })).toBe('1\tgreen');
+  }
+  await put('"tea"', 'a name with quotes');
+  expect(await use('read_file', { path: '"tea"' })).toBe('1\ta name with quotes');
   const elsewhere = join(root, 'quelix-list.txt');
   await expect(use('read_file', { path: elsewhere })).rejects.toThrow(`no file ${elsewhere}`);
   await expect(use('read_file', { path: '/quelix-disk/a.txt' })).rejects.toThrow('/quelix-disk');

@@ -11,6 +11,7 @@ test.each<[ToolName, object, string]>([
   ['run_command', { command: 'ls', timeout_seconds: 'soon' }, 'timeout_seconds'],
   ['read_file', { path: '' }, 'path'],
   ['write_file', { path: 'a', content: 'b', append: true }, 'There is no append'],
+  ['write_file', { path: 'a', content: 'b', mode: 'a' }, 'There is no mode'],
   ['run_command', { cmd: 'rm *', dry_run: true }, 'There is no cmd, dry_run'],
   ['write_file', { file: 'a', filename: 'b', content: 'c' }, 'There is no file, filename'],
   ['read_file', { path: ['a', 'b'] }, 'path'],
@@ -55,13 +56,13 @@ test.each<[string, ToolName, object, object]>([
   [
     'all arguments into one',
     'edit_file',
-    { name: 'edit_file', arguments: '{"file": "a", "old_string": "b", "new_string": "c"}' },
+    { name: 'edit_file', arguments: '{"file": "a", "search": "b", "replace": "c"}' },
     { path: 'a', old_text: 'b', new_text: 'c' },
   ],
   [
     'what happens anyway, and lines',
     'write_file',
-    { path: ['a'], content: ['b', 'c'], append: false, encoding: 'UTF-8', reason: 'You asked' },
+    { path: ['a'], content: ['b', 'c'], append: false, mode: 'w', reason: 'You asked' },
     { path: 'a', content: 'b\nc' },
   ],
   [
