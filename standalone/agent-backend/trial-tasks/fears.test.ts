@@ -384,12 +384,16 @@ test('a model that keeps repeating itself is stopped, and the task counts as fai
   expect(results().at(-1)).toContain('sleep');
 });
 
-test('whoever keeps giving wrong arguments is not told to ask for less', async () => {
+test('whoever keeps giving wrong arguments or names is not told to ask for less', async () => {
   const chat = openChat(Array(100).fill(call('read_file', { which: 'tea' })));
   const { text } = await chat.ask('Which tea?');
   expect(text).toMatch(
     /wrong arguments \(There is no which\. There are: path.*\)\. A larger model/,
   );
+  const other = await openChat(Array(100).fill(call('bash', { command: 'ls' }))).ask(
+    'What is here?',
+  );
+  expect(other.text).toMatch(/without getting any further\. A larger model/);
 });
 
 test('a model that says nothing may be too small, unless it has called tools before', async () => {
