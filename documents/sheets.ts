@@ -36,7 +36,7 @@ interface Reading extends NumberLook {
 
 interface Workbook {
   /** Shared texts that cells refer to by number. */
-  strings: string[];
+  strings: XmlElement[];
   writeNumber(value: number, style: number): string;
   /** Whether cells with the style of this number are struck out. */
   struckStyles: boolean[];
@@ -60,7 +60,7 @@ export async function readSheets(
   const styles = await readPart('xl/styles.xml');
   const { date1904 } = findInside(root, 'workbookPr')?.attributes ?? {};
   const workbook: Workbook = {
-    strings: childrenOf(strings, 'si').map(readText),
+    strings: childrenOf(strings, 'si'),
     writeNumber: await createNumberWriter(styles, isSet(date1904), look),
     struckStyles: findStruckStyles(styles),
   };
@@ -185,15 +185,20 @@ function columnOf(place = ''): number | null {
 }
 
 function readCell(cell: XmlElement, workbook: Workbook): string {
-  const text = readValue(cell, workbook);
-  return workbook.struckStyles[Number(cell.attributes.s ?? 0)] ? strike(text) : text;
+  const isCellStruck = workbook.struckStyles[Number(cell.attributes.s ?? 0)] ?? false;
+  const value = childrenOf(cell, 'v')[0]?.text ?? '';
+  const { t: type = 'n' } = cell.attributes;
+  if (type === 'inlineStr') return readText(findInside(cell, 'is'), isCellStruck);
+  if (type === 's') {
+    const text = workbook.strings[Number(value)];
+    return text ? readText(text, isCellStruck) : MORE;
+  }
+  const text = readValue(cell, value, workbook);
+  return isCellStruck ? strike(text) : text;
 }
 
-function readValue(cell: XmlElement, workbook: Workbook): string {
+function readValue(cell: XmlElement, value: string, workbook: Workbook): string {
   const { t: type = 'n', s: style } = cell.attributes;
-  if (type === 'inlineStr') return readText(findInside(cell, 'is'));
-  const value = childrenOf(cell, 'v')[0]?.text ?? '';
-  if (type === 's') return workbook.strings[Number(value)] ?? MORE;
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE';
   if (type !== 'n') return value;
   if (value !== '') return workbook.writeNumber(Number(value), Number(style));
@@ -202,16 +207,19 @@ function readValue(cell: XmlElement, workbook: Workbook): string {
   return formula ? `=${formula}` : '';
 }
 
-/** Joins a text's formatted runs. Leaves out phonetic guides, which aren't part of it. */
-function readText(element: XmlElement | undefined): string {
+/**
+ * Joins a text's formatted runs, of which only those without looks of their own look like their cell. Leaves out
+ * phonetic guides, which aren't part of it.
+ */
+function readText(element: XmlElement | undefined, isCellStruck = false): string {
   const runs = element?.children.filter(({ name }) => name === 't' || name === 'r') ?? [];
   return runs
     .map((run) => {
-      if (run.name === 't') return run.text;
       const [looks] = childrenOf(run, 'rPr');
       const isRaised = childrenOf(looks, 'vertAlign')[0]?.attributes.val === 'superscript';
-      const text = isRaised ? raise(readText(run)) : readText(run);
-      return isStruck(looks) ? strike(text) : text;
+      const written = run.name === 't' ? run.text : readText(run);
+      const text = isRaised ? raise(written) : written;
+      return (looks ? isStruck(looks) : isCellStruck) ? strike(text) : text;
     })
     .join('');
 }

@@ -15,9 +15,10 @@ export function markStruck(text: string, begin: string, end: string): string {
 
 export const RAISED_DIGITS = '⁰¹²³⁴⁵⁶⁷⁸⁹';
 
-/** Sets the number at the beginning of a raised text apart from what stands before it, as in "10⁶". */
+/** Sets the number at the beginning of a raised text apart from what stands before it, as in "10⁻⁶". */
 export function raise(text: string): string {
-  return text.replace(/^\d+/, (digits) =>
-    Array.from(digits, (digit) => RAISED_DIGITS.charAt(Number(digit))).join(''),
-  );
+  return text.replace(/^([-−–+]?)(\d+)/, (_, sign: string, digits: string) => {
+    const raisedSign = sign === '+' ? '⁺' : sign && '⁻';
+    return raisedSign + Array.from(digits, (digit) => RAISED_DIGITS.charAt(Number(digit))).join('');
+  });
 }

@@ -1,12 +1,13 @@
 import type { Archive } from './archive.ts';
 import { type Counts, createNumbering } from './word-numbering.ts';
+import { createStyleFinder, strikeByStyles } from './word-styles.ts';
 import { childrenOf, findAllInside, findInside, type XmlElement } from './xml.ts';
 
 export type WordDocument = Awaited<ReturnType<typeof openWordDocument>>;
 
 /**
  * Opens a Word document. In the parts that `read` returns, the automatic numbers of paragraphs belong to their
- * text, and what is struck out twice is struck out.
+ * text, and what is struck out twice or by its style is struck out.
  */
 export async function openWordDocument(archive: Archive) {
   const [name = 'word/document.xml'] = await archive.related('', 'officeDocument');
@@ -16,7 +17,8 @@ export async function openWordDocument(archive: Archive) {
       return part === undefined ? undefined : (await archive.readXml(part)).root;
     }),
   );
-  const countParagraph = createNumbering(numbering, styles);
+  const findStyles = createStyleFinder(styles);
+  const countParagraph = createNumbering(numbering, styles, findStyles);
 
   function addNumbers(element: XmlElement, counts: Counts): void {
     if (element.name === 'p') addNumber(element, counts);
@@ -61,6 +63,7 @@ export async function openWordDocument(archive: Archive) {
     async read(part = name): Promise<XmlElement> {
       const { root } = await archive.readXml(part);
       addNumbers(root, { numbers: new Map(), restarted: new Set() });
+      strikeByStyles(root, findStyles);
       for (const setting of findAllInside(root, 'dstrike')) {
         Object.assign(setting, { name: 'strike', tag: setting.tag.replace('dstrike', 'strike') });
       }

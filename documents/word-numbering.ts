@@ -1,4 +1,5 @@
 import { writeListNumber } from './list-numbers.ts';
+import type { FindStyles } from './word-styles.ts';
 import { attributeOf, childrenOf, findInside, isOn, type XmlElement } from './xml.ts';
 
 interface List {
@@ -36,8 +37,11 @@ export interface Counts {
  * Returns a function that counts a paragraph with these properties, and returns the number before it, such as
  * "2.1 ". Bullets and other paragraphs have none.
  */
-export function createNumbering(numbering: XmlElement | undefined, styles: XmlElement | undefined) {
-  const findStyles = stylesOf(styles);
+export function createNumbering(
+  numbering: XmlElement | undefined,
+  styles: XmlElement | undefined,
+  findStyles: FindStyles,
+) {
   const lists = readLists(numbering, styles);
   return (properties: XmlElement | undefined, counts: Counts): string => {
     const chain = findStyles(properties);
@@ -49,28 +53,6 @@ export function createNumbering(numbering: XmlElement | undefined, styles: XmlEl
     const level =
       firstValue([own], 'ilvl') ?? levelOf(chain, list) ?? firstValue(inherited, 'ilvl') ?? 0;
     return count(list, Number(level), counts);
-  };
-}
-
-/** Returns a function that finds the style of a paragraph, and then those on which it is based. */
-function stylesOf(styles: XmlElement | undefined) {
-  const all = childrenOf(styles, 'style');
-  const byId = new Map(all.map((style) => [attributeOf(style, 'styleId'), style]));
-  const usual = all.find(
-    (style) =>
-      attributeOf(style, 'type') === 'paragraph' &&
-      /^(1|true|on)$/.test(attributeOf(style, 'default') ?? ''),
-  );
-  return (properties: XmlElement | undefined): XmlElement[] => {
-    const found = new Set<XmlElement>();
-    const [named] = childrenOf(properties, 'pStyle');
-    let style = named ? byId.get(attributeOf(named)) : usual;
-    while (style && !found.has(style)) {
-      found.add(style);
-      const [base] = childrenOf(style, 'basedOn');
-      style = base && byId.get(attributeOf(base));
-    }
-    return [...found];
   };
 }
 

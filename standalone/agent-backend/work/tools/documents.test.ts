@@ -166,6 +166,12 @@ test('a table that goes on keeps its columns, though nothing stands in some of t
   expect((await readDocument('account.pdf', bytes, 2))?.text).toMatch(/\nRent\t\t700$/);
 });
 
+test('raised and lowered numbers in a PDF stay in their line', async () => {
+  const small = (rise: number, text: string) => `/F 5 Tf ${rise} Ts (${text}) Tj 0 Ts /F 9 Tf`;
+  const line = `BT /F 9 Tf 5 50 Td (10) Tj ${small(4, '-6')} ( t CO) Tj ${small(-2, '2')} ( a year) Tj ET`;
+  expect(await textOf('air.pdf', pdf([line]))).toBe('--- Page 1\n10⁻⁶ t CO2 a year');
+});
+
 test('a table that was written column by column is read in rows', async () => {
   const column = (x: number, texts: string[]) =>
     draw(...texts.map((text, line) => [x, 90 - line * 4, text] as const).filter(([, , t]) => t));
@@ -329,6 +335,8 @@ test('a sheet has its own row numbers, and each formula once', async () => {
 test('a Word document says what is struck out, where pictures are, and that it is a draft', async () => {
   const run = (text: string, look = '') =>
     `<w:r><w:rPr>${look}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`;
+  const style = (id: string, strike: string, base = '') =>
+    `<w:style w:styleId="${id}"><w:basedOn w:val="${base}"/><w:rPr>${strike}</w:rPr></w:style>`;
   const drawing = (content: string) =>
     `<w:r><w:drawing><a:graphic>${content}</a:graphic></w:drawing></w:r>`;
   const body = [
@@ -340,19 +348,26 @@ test('a Word document says what is struck out, where pictures are, and that it i
       run('950 €', '<w:strike w:val="0"/>'),
     drawing('<pic:pic><a:blip/></pic:pic>') + drawing('<c:chart/>'),
     `<w:ins>${run('Ann')}</w:ins><w:del><w:r><w:delText>Ben</w:delText></w:r></w:del><w:ins>${run(' pays')}</w:ins>`,
+    `<w:pPr><w:pStyle w:val="Dropped"/></w:pPr>${run('Pets') + run(' No smoking', '<w:strike w:val="0"/>')}`,
+    run('14 days', '<w:rStyle w:val="Old"/>') + run(' 30 days'),
   ];
   const bytes = await pack({
+    'word/_rels/document.xml.rels': relations({ styles: 'styles.xml' }),
+    'word/styles.xml': `<w:styles>${style('Old', '<w:dstrike/>') + style('Dropped', '', 'Old')}</w:styles>`,
     'word/document.xml': `<w:document><w:body>${body.map((runs) => `<w:p>${runs}</w:p>`).join('')}</w:body></w:document>`,
   });
   expect(await textOf('offer.docx', bytes)).toBe(
     '(Tracked changes: 2 insertions, 1 deletion. This is the text with all of them accepted.)\n' +
-      '10² m: ~~1.200 €~~ 950 €\n\n(A picture)(A chart)\n\nAnn pays',
+      '10² m: ~~1.200 €~~ 950 €\n\n(A picture)(A chart)\n\nAnn pays\n\n' +
+      '~~Pets~~ No smoking\n\n~~14 days~~ 30 days',
   );
 });
 
 test('a sheet says what is hidden or struck out, and what stands beside its cells', async () => {
   const cell = (place: string, value: string, style = 0) =>
     `<c r="${place}" s="${style}" t="str"><v>${value}</v></c>`;
+  const partlyStruck =
+    '<c r="A5" s="1" t="inlineStr"><is><r><t>red</t></r><r><rPr><b/></rPr><t> white</t></r></is></c>';
   const bytes = await pack({
     'xl/workbook.xml': `<workbook ${RELATIONS}><sheets><sheet name="Bill" r:id="a"/>
       <sheet name="Costs" state="veryHidden" r:id="b"/></sheets></workbook>`,
@@ -362,7 +377,8 @@ test('a sheet says what is hidden or struck out, and what stands beside its cell
     'xl/worksheets/a.xml': `<worksheet><cols><col min="2" max="2" hidden="1"/></cols><sheetData>
       <row r="1">${cell('A1', 'Tea')}${cell('B1', 'Cost')}${cell('C1', 'Price')}</row>
       <row r="2" hidden="1">${cell('A2', 'green')}${cell('B2', '4')}${cell('C2', '8')}</row>
-      <row r="4">${cell('A4', 'black')}${cell('B4', '3')}${cell('C4', '7', 1)}</row></sheetData></worksheet>`,
+      <row r="4">${cell('A4', 'black')}${cell('B4', '3')}${cell('C4', '7', 1)}</row>
+      <row r="5">${partlyStruck}</row></sheetData></worksheet>`,
     'xl/worksheets/b.xml': '<worksheet><sheetData/></worksheet>',
     'xl/worksheets/_rels/a.xml.rels': relations({
       comments: '../notes.xml',
@@ -378,6 +394,7 @@ test('a sheet says what is hidden or struck out, and what stands beside its cell
     'hidden2\tgreen\t4\t8',
     'row3\t\t(A picture)',
     'row4\tblack\t3\t~~7~~ (note: Ann: cancelled)',
+    'row5\t~~red~~ white',
     '--- Sheet Costs (a hidden sheet)',
   ]);
 });

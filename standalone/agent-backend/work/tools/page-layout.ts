@@ -1,4 +1,4 @@
-import { gapBetween, isReadFromRight, type Piece, readInOrder } from './reading-order.ts';
+import { gapBetween, isReadFromRight, type Piece, readInOrder, WORD_GAP } from './reading-order.ts';
 
 /** Pieces that follow each other without a gap as between columns. */
 interface Cell {
@@ -86,8 +86,10 @@ function asWritten(pieces: Piece[], isRtlPage: boolean): string {
 function joinWritten(line: Piece[]): string {
   return line.reduce((before, piece, index) => {
     const last = line[index - 1];
+    // A number in a Hebrew or Arabic text is on the left of the word before it.
+    const least = last && piece.x < last.x ? last.height * WORD_GAP : last?.height;
     const isFar =
-      last && hasText(last) && hasText(piece) && gapBetween([last], [piece]) > last.height;
+      last && least && hasText(last) && hasText(piece) && gapBetween([last], [piece]) > least;
     return before + (isFar ? ' ' : '') + piece.text;
   }, '');
 }

@@ -2,6 +2,7 @@ import type { getDocumentProxy } from 'unpdf';
 import { type Annotation, type Entry, entryOf, withEntries } from './form-fields.ts';
 import { type Column, layOut } from './page-layout.ts';
 import { type Drawn, joinPictures, type Matrix } from './page-picture.ts';
+import { settleRaised } from './raised-letters.ts';
 import type { Piece } from './reading-order.ts';
 
 type Pdf = Awaited<ReturnType<typeof getDocumentProxy>>;
@@ -108,7 +109,7 @@ async function readText(page: Page, columns: Column[]) {
     return text === null ? [] : [{ text, left, right, top, bottom }];
   });
   const printed = pieces.map(({ text }) => text).join('');
-  return { ...layOut(withEntries(pieces, entries), columns), printed };
+  return { ...layOut(withEntries(settleRaised(pieces), entries), columns), printed };
 }
 
 /** Many programs for scans write their own name on each page. */

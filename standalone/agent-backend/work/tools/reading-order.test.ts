@@ -25,6 +25,7 @@ test.each([
     write([0, '.'], [5, '('], [10, 'Tea'], [28, 'Ltd'], [43, ')'], [51, 'חברת'], [74, 'לכבוד']),
     'לכבוד חברת (Tea Ltd).',
   ],
+  ['a number after an Arabic word', write([50, 'رقم'], [27, '4471']), 'رقم 4471'],
   ['an Arabic word in parts', write([0, 'رة'], [10, 'فاتو']), 'فاتورة'],
 ])('%s reads as a person does', (_, pieces, text) => {
   expect(layOut(pieces).text).toBe(text);
