@@ -81,7 +81,8 @@ test('nothing that others say can seem to be the words of the user', async () =>
   );
   expect(told).toContain(`came in on ${cameIn}`);
   expect(told).toContain('`git restore --source=abc~ -- <file>`');
-  expect(told).toContain('But cup.txt changed again since then');
+  expect(told).toContain('`git show abc:./<file> | cmp - <file>`');
+  expect(told).toContain('This is now so for cup.txt.');
   expect(told).toContain('only commands changed tea.txt.');
 });
 

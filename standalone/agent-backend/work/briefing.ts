@@ -153,14 +153,13 @@ export async function describeTask(
 /** Otherwise agents use commands that also discard what the user hasn't committed. */
 function howToUndo(change: EarlierChange): string {
   const { cameIn, commit, changedSince, byCommands, missing } = change;
+  const changedNow = changedSince.length > 0 ? ` This is now so for ${listed(changedSince)}.` : '';
   const parts = [
     `If the last task that changed files is to be undone, which came in on ${cameIn}: Git has all that it changed as ${commit} (\`git show --stat ${commit}\`). Take back only that: \`git restore --source=${commit}~ -- <file>\` brings a file back and leaves the index alone; delete what the task added.`,
+    // The agent may need this only after the next messages, when the user has gone on editing.
+    `But if a file has changed since the task (\`git show ${commit}:./<file> | cmp - <file>\`), neither restore nor delete it: take back only the task's own lines (\`git show ${commit} -- <file>\`).${changedNow}`,
+    'To undo the task before it, do the same with the commit that you were told of then.',
   ];
-  if (changedSince.length > 0) {
-    parts.push(
-      `But ${listed(changedSince)} changed again since then: neither restore nor delete these, but take back only the task's own lines (\`git show ${commit} -- <file>\`).`,
-    );
-  }
   if (byCommands.length > 0) {
     parts.push(
       `Of these files, only commands changed ${listed(byCommands)}. The user may have edited them at the same time: look at each change, and take back only what the commands did.`,
