@@ -5,8 +5,9 @@ import type { LongTexts } from './long-text.ts';
 import type { OutsideWords } from './outside-words.ts';
 import { withoutScripts } from './page-effects.ts';
 import { keepPdf } from './page-files.ts';
+import { unlessDone } from './page-reaction.ts';
 import { PageRefs } from './page-refs.ts';
-import { untilQuiet } from './page-requests.ts';
+import { notePhase, untilQuiet } from './page-requests.ts';
 import { canScrollOn, scrollOn } from './page-scroll.ts';
 import type { PageTabs } from './page-tabs.ts';
 import { addedText, changesAround, describePage, nameToShow, newLines } from './page-text.ts';
@@ -95,20 +96,16 @@ export class PageReader {
   /** `load` is given if the agent has just opened the page by its address, and does it again. */
   async readWhenSettled({ used, load }: { used?: string; load?: Load }): Promise<string> {
     const { tabs } = this;
-    await sleep(REACTION_MS);
+    const acted = tabs.opened();
+    const isDone = await unlessDone(acted, sleep(REACTION_MS));
     await tabs.enterNew();
     const open = tabs.opened();
-    // A new tab is empty until its page arrives. Some stay empty, and some pages never finish loading.
-    const hasArrived = (limit: number) =>
-      (document.readyState === 'complete' && location.href !== 'about:blank') ||
-      performance.now() > limit;
-    const how = { timeout: SETTLING_LIMIT_MS, polling: 100 };
-    await open.waitForFunction(hasArrived, how, SETTLING_LIMIT_MS).catch(() => {});
-    await untilQuiet(open, QUIET_MS, SETTLING_LIMIT_MS);
+    if (!isDone || open !== acted) await unlessDone(open, untilSettled(open));
     await this.loadHeldBack(open, load);
     await tabs.downloads.arrived();
     const pdf = await keepPdf(open, this.longTexts.folder).catch(() => null);
     if (pdf) tabs.note(`The page is a PDF. read_file shows it with path ${pdf}`);
+    notePhase(open, 'leaves it alone');
     // The page can't be read while it is navigating.
     return this.read({ used }).catch(async () => {
       await sleep(REACTION_MS);
@@ -218,6 +215,7 @@ export class PageReader {
     let unread = isSame ? this.unread + addedText(this.lastRead.text, text) : '';
     let seen = text;
     let hasMore = true;
+    notePhase(open, 'acts on it');
     while (hasMore && unread.length < PART_LENGTH && performance.now() < limit) {
       hasMore = await scrollOn(open);
       await untilQuiet(open, QUIET_MS, SETTLING_LIMIT_MS);
@@ -225,6 +223,7 @@ export class PageReader {
       unread += addedText(seen, now);
       seen = now;
     }
+    notePhase(open, 'leaves it alone');
     await this.keepIfLong(seen);
     const [shown = '', ...rest] = partsOf(unread);
     this.unread = rest.join('');
@@ -235,6 +234,16 @@ export class PageReader {
     this.lastRead = { place: placeOf(open), head, text: seen };
     return lines.join('\n');
   }
+}
+
+async function untilSettled(open: Page): Promise<void> {
+  // A new tab is empty until its page arrives. Some stay empty, and some pages never finish loading.
+  const hasArrived = (limit: number) =>
+    (document.readyState === 'complete' && location.href !== 'about:blank') ||
+    performance.now() > limit;
+  const how = { timeout: SETTLING_LIMIT_MS, polling: 100 };
+  await open.waitForFunction(hasArrived, how, SETTLING_LIMIT_MS).catch(() => {});
+  await untilQuiet(open, QUIET_MS, SETTLING_LIMIT_MS);
 }
 
 /** Some pages go on to another without loading it, and show it in the same elements. */

@@ -2,6 +2,12 @@ import type { HTTPRequest, Page } from 'puppeteer-core';
 import type { FullFrame } from './page-elements.ts';
 import { until } from './page-keys.ts';
 
+/** Whoever asks for the same so often by itself does so all the time. */
+const HABIT = 3;
+
+/** What the agent does with a page. */
+type Phase = 'opens it' | 'acts on it' | 'leaves it alone';
+
 interface Begun {
   at: number;
   frame: FullFrame;
@@ -14,6 +20,12 @@ const watched = new WeakMap<Page, OpenRequests>();
 /** Call this for each tab that the agent uses, so that `untilQuiet` knows what it loads. */
 export function watchRequests(tab: Page): void {
   watched.set(tab, new OpenRequests(tab));
+}
+
+/** Call this before each action, and after what came of it was read: until then, requests may follow from it. */
+export function notePhase(tab: Page, phase: Phase): void {
+  const requests = watched.get(tab);
+  if (requests) requests.phase = phase;
 }
 
 /**
@@ -30,21 +42,44 @@ export async function untilQuiet(tab: Page, idleMs: number, limitMs: number): Pr
   await until(isQuiet, limitMs);
 }
 
-/** The requests of a tab that have no answer yet. */
+/** Whether the tab has all that it has requested, to the last byte, and that for so long. */
+export function hasEverything(tab: Page, forMs: number): boolean {
+  const requests = watched.get(tab);
+  return requests !== undefined && performance.now() - requests.lastUnfinished() >= forMs;
+}
+
+/** What a tab has requested and doesn't have yet. */
 class OpenRequests {
-  private readonly open = new Map<HTTPRequest, Begun>();
+  private readonly unanswered = new Map<HTTPRequest, Begun>();
+  private lastAnswer = 0;
+  /** An answer may begin long before its end. */
+  private readonly unfinished = new Map<HTTPRequest, Begun>();
   private lastEnd = 0;
+  /** How often the page has asked for the same by itself. */
+  private readonly asked = new Map<string, number>();
+  phase: Phase = 'opens it';
 
   constructor(tab: Page) {
     tab.on('request', (request) => {
       // Those of workers have no frame.
       const frame = (request.frame() ?? tab.mainFrame()) as FullFrame;
-      this.open.set(request, { at: performance.now(), frame, document: frame._loaderId });
+      if (request.isNavigationRequest() && frame === tab.mainFrame()) {
+        this.asked.clear();
+        this.phase = 'opens it';
+      }
+      if (this.isHabit(request)) return;
+      const begun = { at: performance.now(), frame, document: frame._loaderId };
+      this.unanswered.set(request, begun);
+      this.unfinished.set(request, begun);
     });
-    const end = (request: HTTPRequest) => {
-      if (this.open.delete(request)) this.lastEnd = performance.now();
+    const answer = (request: HTTPRequest) => {
+      if (this.unanswered.delete(request)) this.lastAnswer = performance.now();
     };
-    tab.on('response', (response) => end(response.request()));
+    const end = (request: HTTPRequest) => {
+      answer(request);
+      if (this.unfinished.delete(request)) this.lastEnd = performance.now();
+    };
+    tab.on('response', (response) => answer(response.request()));
     tab.on('requestfinished', end);
     tab.on('requestfailed', end);
   }
@@ -52,11 +87,38 @@ class OpenRequests {
   /** Returns when a request was last worth waiting for, which may be now. */
   lastAwaited(limitMs: number): number {
     const now = performance.now();
-    for (const [request, { at, frame, document }] of this.open) {
-      // The browser doesn't tell about the end of what a page has left open.
-      const isLeft = frame.detached || frame._loaderId !== document;
-      if (isLeft || now - at >= limitMs) this.open.delete(request);
+    for (const [request, begun] of this.unanswered) {
+      if (isLeft(begun) || now - begun.at >= limitMs) this.unanswered.delete(request);
     }
-    return this.open.size > 0 ? now : this.lastEnd;
+    return this.unanswered.size > 0 ? now : this.lastAnswer;
   }
+
+  /** Returns when something was last still to come, which may be now. */
+  lastUnfinished(): number {
+    for (const [request, begun] of this.unfinished) {
+      if (isLeft(begun)) this.unfinished.delete(request);
+    }
+    return this.unfinished.size > 0 ? performance.now() : this.lastEnd;
+  }
+
+  /** Some pages ask their servers for news several times a second. Nobody waits for that. */
+  private isHabit(request: HTTPRequest): boolean {
+    if (!/^(fetch|xhr)$/.test(request.resourceType())) return false;
+    const asked = `${request.method()} ${request.url()} ${request.postData() ?? ''}`;
+    // Many say since when, or how often they have asked. While a page opens, it may be loading its parts one by one.
+    const alike = `${asked.replace(/\d+/g, '')} (alike)`;
+    const times = Math.max(this.asked.get(asked) ?? 0, this.asked.get(alike) ?? 0);
+    if (this.phase !== 'acts on it') this.count(asked);
+    if (this.phase === 'leaves it alone') this.count(alike);
+    return times >= HABIT;
+  }
+
+  private count(asked: string): void {
+    this.asked.set(asked, (this.asked.get(asked) ?? 0) + 1);
+  }
+}
+
+/** The browser doesn't tell about the end of what a page has left open. */
+function isLeft({ frame, document }: Begun): boolean {
+  return frame.detached || frame._loaderId !== document;
 }

@@ -9,6 +9,7 @@ import { OwnPages } from './own-pages.ts';
 import { approvalToConfirm } from './page-approvals.ts';
 import { Downloads } from './page-files.ts';
 import { PagePrompts } from './page-prompts.ts';
+import { watchWork } from './page-reaction.ts';
 import { watchRequests } from './page-requests.ts';
 import type { LeftTabs, SessionPages } from './session-pages.ts';
 import type { ToolUse } from './tool.ts';
@@ -207,6 +208,7 @@ export class PageTabs {
       // The browser may be ending.
       this.openedTabs.watch(tab).catch(() => {}),
       this.downloads.watch(tab).catch(() => {}),
+      watchWork(tab).catch(() => {}),
       this.ownPages.watch(tab).catch(() => this.closeUnwatched(tab)),
       // In the user's own browser, they and other agents use tabs, too. Clicks in those behind would never end.
       !this.user.browsers.hasViews(tab.browser()) && tab.emulateFocusedPage(true).catch(() => {}),

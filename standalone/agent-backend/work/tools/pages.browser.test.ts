@@ -10,16 +10,10 @@ import type { ChatRunRequest } from '#api/backend.ts';
 import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../tools/services.mjs';
-import type { Run } from '../../runs/run.ts';
-import { Permissions } from '../permissions.ts';
 import { WorkLog } from '../work-log.ts';
 import { Browsers } from './browsers.ts';
-import { LongTexts } from './long-text.ts';
 import { MadeFiles } from './made-files.ts';
-import { OutsideWords } from './outside-words.ts';
-import { pageTools } from './pages.ts';
-import { SessionPages } from './session-pages.ts';
-import { UserWords } from './user-words.ts';
+import { openPageAgent, refsOf } from './testing/page-agent.ts';
 
 const PAGES: Record<string, string> = {
   '/': `<title>Form</title><label>Name <input></label>
@@ -288,30 +282,8 @@ afterAll(async () => {
   await rm(results, { recursive: true, force: true });
 });
 
-/** `log` is the session's. Without it, the agent begins a new session. */
-function openAgent(run = { pauses: 0 }, log = new WorkLog(join(results, randomUUID()))) {
-  const permissions = new Permissions({} as Run, { profile: 'full_access' });
-  const words = new OutsideWords(new UserWords([]));
-  const tools = pageTools({
-    run,
-    isWatched: false,
-    session: new SessionPages(log),
-    browsers,
-    permissions,
-    asker: { agent: 'agent' },
-    words,
-    longTexts: new LongTexts(results, []),
-    savedFiles,
-  });
-  const how = { signal: new AbortController().signal, print() {}, wrote() {} };
-  return async (name: string, input: object = {}) => {
-    tools[name]?.label?.(input);
-    const result = await tools[name]?.use(input, how);
-    return typeof result === 'object' ? result.text : String(result);
-  };
-}
-const refsOf = (text: string, name: string) =>
-  [...text.matchAll(new RegExp(`\\[(\\w+)\\] \\w+ "${name}`, 'g'))].map(([, ref]) => ref);
+const openAgent = (run?: { pauses: number }, log?: WorkLog) =>
+  openPageAgent({ browsers, folder: results, run, log, savedFiles });
 const refOf = (text: string, name: string) => refsOf(text, name)[0];
 
 test('a page in a new tab is read, also if it comes late, and what was filled in before is still there', async () => {

@@ -18,6 +18,7 @@ import { type Effect, effectOf } from './page-effects.ts';
 import { checkText, choose, kindOf, pressEnter, watchForm } from './page-fields.ts';
 import { chooseFromOwnList, sendFromOwnList } from './page-lists.ts';
 import { type Found, PageReader } from './page-reader.ts';
+import { notePhase } from './page-requests.ts';
 import { moveSlider } from './page-sliders.ts';
 import { introductionOf, surroundingsOf } from './page-surroundings.ts';
 import { PageTabs } from './page-tabs.ts';
@@ -65,11 +66,13 @@ export function pageTools(user: PageUser): Record<string, Tool> {
 
   /** Returns the page after an action, with what the browser otherwise only shows to the user. */
   async function watching(element: ElementHandle, ref: string, act: () => Promise<void>) {
-    const session = await tabs.opened().createCDPSession();
+    const open = tabs.opened();
+    const session = await open.createCDPSession();
     session.on('Page.fileChooserOpened', () => tabs.note(noFiles));
     await session.send('Page.enable');
     await session.send('Page.setInterceptFileChooserDialog', { enabled: true });
     const findRefused = await watchForm(element);
+    notePhase(open, 'acts on it');
     try {
       await act();
       for (const refused of await findRefused()) tabs.note(`The page doesn't accept ${refused}`);

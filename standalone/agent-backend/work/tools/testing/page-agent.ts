@@ -1,0 +1,54 @@
+import { randomUUID } from 'node:crypto';
+import { join } from 'node:path';
+import type { Run } from '../../../runs/run.ts';
+import { Permissions } from '../../permissions.ts';
+import { WorkLog } from '../../work-log.ts';
+import type { Browsers } from '../browsers.ts';
+import { LongTexts } from '../long-text.ts';
+import { MadeFiles } from '../made-files.ts';
+import { OutsideWords } from '../outside-words.ts';
+import { pageTools } from '../pages.ts';
+import { SessionPages } from '../session-pages.ts';
+import { UserWords } from '../user-words.ts';
+
+interface Surroundings {
+  browsers: Browsers;
+  /** For the session's logs and long texts. */
+  folder: string;
+  run?: { pauses: number };
+  /** The session's. Without it, the agent begins a new session. */
+  log?: WorkLog;
+  savedFiles?: MadeFiles;
+}
+
+/** Returns a function that calls the tools for web pages as an agent does that may do anything. */
+export function openPageAgent({
+  browsers,
+  folder,
+  run = { pauses: 0 },
+  log = new WorkLog(join(folder, randomUUID())),
+  savedFiles = new MadeFiles(),
+}: Surroundings) {
+  const tools = pageTools({
+    run,
+    isWatched: false,
+    session: new SessionPages(log),
+    browsers,
+    permissions: new Permissions({} as Run, { profile: 'full_access' }),
+    asker: { agent: 'agent' },
+    words: new OutsideWords(new UserWords([])),
+    longTexts: new LongTexts(folder, []),
+    savedFiles,
+  });
+  const how = { signal: new AbortController().signal, print() {}, wrote() {} };
+  return async (name: string, input: object = {}): Promise<string> => {
+    tools[name]?.label?.(input);
+    const result = await tools[name]?.use(input, how);
+    return typeof result === 'object' ? result.text : String(result);
+  };
+}
+
+/** Returns the refs of all elements whose names begin with this. */
+export function refsOf(text: string, name: string): (string | undefined)[] {
+  return [...text.matchAll(new RegExp(`\\[(\\w+)\\] \\w+ "${name}`, 'g'))].map(([, ref]) => ref);
+}
