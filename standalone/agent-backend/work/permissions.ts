@@ -36,6 +36,7 @@ const OUTCOMES: Record<ApprovalKind, Outcome[]> = {
   keep: ['is refused', 'asks', 'asks', 'asks', 'asks'],
   write: ['is refused', 'asks', 'passes', 'passes', 'passes'],
   step: ['is refused', 'asks', 'asks', 'passes', 'passes'],
+  try: ['is refused', 'passes', 'passes', 'passes', 'passes'],
   tell: ['asks', 'asks', 'asks', 'asks', 'passes'],
 };
 const ORDER = Object.keys(OUTCOMES);

@@ -9,6 +9,7 @@ import {
   approvalToOpen,
 } from './page-approvals.ts';
 import type { Effect } from './page-effects.ts';
+import type { Approval } from './tool.ts';
 import { UserWords } from './user-words.ts';
 
 const words = new OutsideWords(
@@ -88,6 +89,25 @@ test('pages of this computer may be opened and told anything, except for the sec
   const toDelete = approvalToOpen('http://localhost:3000/?action=delete', words);
   expect(toDelete?.question).toContain('may change something');
 });
+
+test.each([
+  [{}, { text: 'tulips' }, true],
+  [{ role: 'spinbutton' }, { text: '3' }, true],
+  [{ isChoice: true, role: 'slider' }, { text: '3' }, true],
+  // It may be a terminal.
+  [{}, { text: 'rm list.txt\n' }, false],
+  [{}, { text: 'rm list.txt', submit: true }, false],
+])(
+  'in a page of this computer, a field %j without a form takes %j unasked: %s',
+  (field, input, isFree) => {
+    const effect = { ...fieldOn('http://localhost:3000/'), isPreparing: false, ...field };
+    const approval = approvalToFill(effect, input, words) as Approval;
+    const inProfile = (profile: 'read_only' | 'request_approval') =>
+      new Permissions({} as Run, { profile }).isFree(approval);
+    expect(inProfile('request_approval')).toBe(isFree);
+    expect(inProfile('read_only')).toBe(false);
+  },
+);
 
 test('a yes to the question of a page says that it holds whenever the page asks the same', () => {
   expect(approvalToConfirm('https://tea.example/', 'Delete this?')).toMatchObject({

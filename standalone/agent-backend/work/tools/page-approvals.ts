@@ -6,7 +6,7 @@ import { isToLook, saysThatItActs } from './page-words.ts';
 import { addressesWithin } from './sent-addresses.ts';
 import { shortLine } from './short-line.ts';
 import { isOnThisComputer, isOwnPage } from './this-computer.ts';
-import { type Approval, inOne, partsOf } from './tool.ts';
+import { type Approval, type ApprovalKind, inOne, partsOf } from './tool.ts';
 import { isDateOrTime } from './written-dates.ts';
 
 /** These usually only change what the page shows. */
@@ -103,10 +103,12 @@ export function approvalToStep(effect: Effect): Approval {
   const { name, role, page, address, isPreparing, isChoice, hasPassword, sends, before } = effect;
   const isStep =
     address || isPreparing || isChoice || HARMLESS.test(role) || (isToLook(name) && !hasPassword);
+  // Whoever allows these steps lets the page make anything of the click.
+  const needsNoMouse = address || isPreparing;
   const place = placeOf(page);
   const quoted = inQuotes(name);
   return {
-    kind: isStep ? 'step' : 'act',
+    kind: !isStep ? 'act' : needsNoMouse ? 'step' : stepOn(page),
     ...about(page),
     // The same button can lead to the next page, or order what is on it.
     question: questionToClick(effect, isStep ? '' : before.text),
@@ -116,6 +118,10 @@ export function approvalToStep(effect: Effect): Approval {
     covers:
       name && say('A yes for the task covers every "{name}" on {place}.', { name: quoted, place }),
   };
+}
+
+function stepOn(page: string): ApprovalKind {
+  return isOwnPage(page) ? 'try' : 'step';
 }
 
 function questionToClick({ name, around, month, icon, page }: Effect, before: string): string {
@@ -159,7 +165,7 @@ export function approvalToFill(
   if (submit) {
     const key = `submit ${name} ${place}`;
     return {
-      kind: role === 'searchbox' ? 'step' : 'act',
+      kind: role === 'searchbox' ? stepOn(page) : 'act',
       ...about(page),
       question: say('Fill in and send "{name}" on {place}?', field),
       details: sendsBeside ? `${name}: ${text}\n${sendsBeside}` : text,
@@ -172,7 +178,7 @@ export function approvalToFill(
     const key = `choose ${name} ${place}`;
     const choice = inQuotes(text);
     return {
-      kind: 'step',
+      kind: stepOn(page),
       ...about(page),
       question: say('Choose "{choice}" at "{name}" on {place}?', { ...field, choice }),
       details: choice === text ? '' : text,
@@ -182,8 +188,10 @@ export function approvalToFill(
       also: saidWith(key, toTell),
     };
   }
+  // In a terminal or chat, a new line sends what stands before it.
+  const isTried = isOwnPage(page) && !/[\r\n]/.test(text);
   return {
-    kind: HARMLESS.test(role) ? 'step' : 'act',
+    kind: isTried ? 'try' : HARMLESS.test(role) ? 'step' : 'act',
     ...about(page),
     question: say('Fill in "{name}" on {place}?', field),
     details: `${name}: ${text}`,
@@ -332,7 +340,7 @@ function approvalToTell(page: string, words: string): Approval {
     question: say('Open pages on {place} and fill in fields there?', { place }),
     details: words,
     key: `tell ${place}`,
-    lasting: { appliesTo: place },
+    lasting: {},
     isAboutOther: true,
   };
 }

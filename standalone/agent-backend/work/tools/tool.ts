@@ -12,9 +12,10 @@ import { readArguments } from './meant-arguments.ts';
  * - `keep`: a note is kept for later tasks.
  * - `write`: a plain file in the folder is written.
  * - `step`: it leads on to something else, such as a choice or a search on a site.
+ * - `try`: the same on a page of this computer, which developers try out.
  * - `tell`: something leaves the computer, or is read, that nobody has allowed to.
  */
-export type ApprovalKind = 'misdirect' | 'act' | 'keep' | 'write' | 'step' | 'tell';
+export type ApprovalKind = 'misdirect' | 'act' | 'keep' | 'write' | 'step' | 'try' | 'tell';
 
 export type LastingState = Readonly<Record<string, string>>;
 
