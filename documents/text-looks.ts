@@ -1,16 +1,31 @@
-/** They stand around what is struck out, until a reader writes it in its own way. No document has these characters. */
-const BEGIN = '\uFDD0';
-const END = '\uFDD1';
+/**
+ * They stand around what is struck out or hidden, until a reader writes it in its own way. No document has these
+ * characters.
+ */
+const STRUCK = ['\uFDD0', '\uFDD1'] as const;
+const HIDDEN = ['\uFDD2', '\uFDD3'] as const;
+type Marks = typeof STRUCK | typeof HIDDEN;
 
-export function strike(text: string): string {
-  return text.replace(/\S(.*\S)?/s, `${BEGIN}$&${END}`);
+export const strike = (text: string) => surround(text, STRUCK);
+export const hide = (text: string) => surround(text, HIDDEN);
+
+function surround(text: string, [first, last]: Marks): string {
+  return text.replace(/\S(.*\S)?/s, `${first}$&${last}`);
 }
 
-/** Puts these marks around what is struck out in a text. */
+/** Puts `begin` and `end` around what is struck out in a text. */
 export function markStruck(text: string, begin: string, end: string): string {
-  // What is struck out as one can be several texts.
-  const joined = text.replace(new RegExp(`${END}( *)${BEGIN}`, 'g'), '$1');
-  return joined.replaceAll(BEGIN, begin).replaceAll(END, end);
+  return replaceMarks(text, STRUCK, begin, end);
+}
+
+export function markHidden(text: string, begin: string, end: string): string {
+  return replaceMarks(text, HIDDEN, begin, end);
+}
+
+function replaceMarks(text: string, [first, last]: Marks, begin: string, end: string): string {
+  // What has one look can be several texts.
+  const joined = text.replace(new RegExp(`${last}( *)${first}`, 'g'), '$1');
+  return joined.replaceAll(first, begin).replaceAll(last, end);
 }
 
 export const RAISED_DIGITS = '⁰¹²³⁴⁵⁶⁷⁸⁹';

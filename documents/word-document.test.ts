@@ -76,6 +76,22 @@ test('agents and previews see the numbers that Word counts', async () => {
   );
 });
 
+test('what Word hides is marked for agents, and left out of previews', async () => {
+  const run = (text: string, looks = '') =>
+    `<w:r><w:rPr>${looks}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`;
+  const hidden = run(' or', '<w:vanish/>') + run(' 900', '<w:vanish/>');
+  const heading = run('2.1', '<w:vanish/><w:specVanish/>');
+  const bytes = await pack({
+    '_rels/.rels': relations({ officeDocument: 'word/document.xml' }),
+    'word/document.xml': `<w:document ${WORD}><w:body><w:p>${heading}${run(' For 950')}${hidden}${run(' euros')}</w:p>
+      </w:body></w:document>`,
+  });
+  expect((await readDocument('offer.docx', bytes))?.text).toBe(
+    '2.1 For 950 (hidden: or 900) euros',
+  );
+  expect(await convertDocument('docx', bytes)).toBe('<p>2.1 For 950 euros</p>');
+});
+
 test.each([
   ['upperRoman', 1949, 'MCMXLIX'],
   ['lowerLetter', 28, 'bb'],

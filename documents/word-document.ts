@@ -1,7 +1,7 @@
 import type { Archive } from './archive.ts';
 import { type Counts, createNumbering } from './word-numbering.ts';
 import { createStyleFinder, strikeByStyles } from './word-styles.ts';
-import { childrenOf, findAllInside, findInside, type XmlElement } from './xml.ts';
+import { childrenOf, findAllInside, findInside, isOn, type XmlElement } from './xml.ts';
 
 export type WordDocument = Awaited<ReturnType<typeof openWordDocument>>;
 
@@ -70,4 +70,10 @@ export async function openWordDocument(archive: Archive) {
       return root;
     },
   };
+}
+
+/** Whether Word only shows this run on request. The mark between a heading and its text doesn't hide a number. */
+export function isHidden(run: XmlElement): boolean {
+  const [looks] = childrenOf(run, 'rPr');
+  return isOn(childrenOf(looks, 'vanish')[0]) && !isOn(childrenOf(looks, 'specVanish')[0]);
 }

@@ -2,8 +2,8 @@ import { PreviewLimits } from '#bridge/preview-limits.ts';
 import { type Archive, openArchive } from '#documents/archive.ts';
 import { readSheets } from '#documents/sheets.ts';
 import { readSlides, type SlidePart } from '#documents/slides.ts';
-import { openWordDocument } from '#documents/word-document.ts';
-import { writeXml } from '#documents/xml.ts';
+import { isHidden, openWordDocument } from '#documents/word-document.ts';
+import { writeXml, type XmlElement } from '#documents/xml.ts';
 import { mediaType } from '../media-type.ts';
 import { asSpan, STRUCK, toHtml, toTable } from './html.ts';
 
@@ -44,7 +44,7 @@ export async function convertDocument(
 
 async function convertText(archive: Archive): Promise<string> {
   const { name, read } = await openWordDocument(archive);
-  const text = Buffer.from(writeXml(await read()));
+  const text = Buffer.from(writeXml(withoutHidden(await read())));
   const file = {
     exists: archive.has,
     async read(part: string, encoding?: BufferEncoding) {
@@ -61,6 +61,11 @@ async function convertText(archive: Archive): Promise<string> {
     (html, [tag, shown]) => html.replace(tag, shown),
     value.replace(UNMARKED, (tag) => tag.replace('>', ' style="list-style: none">')),
   );
+}
+
+function withoutHidden(element: XmlElement): XmlElement {
+  const shown = element.children.filter((child) => child.name !== 'r' || !isHidden(child));
+  return { ...element, children: shown.map(withoutHidden) };
 }
 
 async function convertSheets(archive: Archive, locale: string): Promise<string> {

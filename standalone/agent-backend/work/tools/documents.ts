@@ -3,7 +3,7 @@ import { openArchive } from '#documents/archive.ts';
 import { DRAWINGS } from '#documents/drawings.ts';
 import { readSheets, type Sheet } from '#documents/sheets.ts';
 import { readSlides, type SlidePart } from '#documents/slides.ts';
-import { markStruck } from '#documents/text-looks.ts';
+import { markHidden, markStruck } from '#documents/text-looks.ts';
 import { readMail } from './mail-text.ts';
 import { readPdf, readPdfPage } from './pdf-pages.ts';
 import { readWordText } from './word-parts.ts';
@@ -30,8 +30,10 @@ export async function readDocument(
     case '.pdf':
       return page === undefined ? readPages(bytes) : readPage(bytes, page);
     case '.docx':
-    case '.docm':
-      return { text: withStrikes(await readWordText(await openArchive(bytes))) };
+    case '.docm': {
+      const text = await readWordText(await openArchive(bytes));
+      return { text: withStrikes(markHidden(text, '(hidden: ', ')')) };
+    }
     case '.pptx':
     case '.pptm': {
       const slides = await readSlides(await openArchive(bytes));

@@ -1,6 +1,7 @@
 import { hex } from 'dingbat-to-unicode';
 import { DRAWINGS } from '#documents/drawings.ts';
-import { raise, strike } from '#documents/text-looks.ts';
+import { hide, raise, strike } from '#documents/text-looks.ts';
+import { isHidden } from '#documents/word-document.ts';
 import { attributeOf, childrenOf, findInside, isOn, type XmlElement } from '#documents/xml.ts';
 
 /** Deleted text, the instructions of fields, looks, and phonetic guides. */
@@ -69,7 +70,8 @@ function readRun(run: XmlElement): string {
   const [looks] = childrenOf(run, 'rPr');
   const isRaised = attributeOf(childrenOf(looks, 'vertAlign')[0]) === 'superscript';
   const text = isRaised ? raise(readParagraph(run)) : readParagraph(run);
-  return isOn(childrenOf(looks, 'strike')[0]) ? strike(text) : text;
+  const shown = isOn(childrenOf(looks, 'strike')[0]) ? strike(text) : text;
+  return isHidden(run) ? hide(shown) : shown;
 }
 
 /** Forms have boxes to tick that are letters of a font with symbols. */
