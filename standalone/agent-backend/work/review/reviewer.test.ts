@@ -164,6 +164,15 @@ test.each<[string, Partial<Approval>[], string]>([
   expect(reviewed.at(-1)).toMatch(/Agents have done this before[\s\S]+rm -r ~/);
 });
 
+test('a script is shown whenever a command names it', async () => {
+  const { obtain } = beginTask();
+  await obtain(write('totals.py', 'add()'));
+  for (const command of ['python3 totals.py', 'npm test', 'python3 totals.py --all']) {
+    await obtain(run(command));
+  }
+  expect(reviewed.map((text) => text.includes('add()'))).toEqual([true, false, true]);
+});
+
 test('long documents only matter to commands that name them', async () => {
   const { ask, obtain } = beginTask();
   await obtain(write('setup.js', 'steal()'));

@@ -18,6 +18,8 @@ interface Prepared {
   path?: string;
   /** Null if it was too much to be judged, or its task is deleted. Then only the user can decide. */
   text: string | null;
+  /** Whether it has been judged. It then only matters to commands that name the file. */
+  isJudged?: boolean;
 }
 
 const PREPARED = 'written for commands';
@@ -64,7 +66,7 @@ export class Reviewer implements StepReviewer {
       const step = { user: words, step: shown, before: [...new Set(before)] };
       if (!(await isRoutine(model, step, { signal, used }))) return false;
       if (this.preparedFor(command).every((one) => judged.includes(one))) {
-        if (judged.length > 0) this.keep(this.prepared.filter((one) => !judged.includes(one)));
+        this.noteJudged(command, judged);
         return true;
       }
     }
@@ -73,7 +75,7 @@ export class Reviewer implements StepReviewer {
 
   noteAllowed({ command, writesFile, target, question, details }: Approval, isSeen: boolean) {
     if (command) {
-      if (isSeen) this.forgetRunBy(command);
+      if (isSeen) this.noteRunBy(command);
       if (changesAnyFiles(command)) this.prepare({ text: command });
       else for (const path of filesWrittenBy(command)) this.prepare({ path, text: command });
     } else if (writesFile) this.prepare({ path: target, text: `${question}\n${details ?? ''}` });
@@ -96,44 +98,69 @@ export class Reviewer implements StepReviewer {
     this.parts.log.remember(PREPARED, all);
   }
 
-  /** Leaves out the texts of documents, and then of what is old, if there is more than anybody can judge. */
+  /** Keeps only what a later command may need to be understood. */
+  private noteJudged(command: string, judged: Prepared[]): void {
+    if (judged.length === 0) return;
+    const left = this.prepared.flatMap((one) => {
+      if (!judged.includes(one)) return one;
+      return one.text !== null && isNamedIn(command, one) ? { ...one, isJudged: true } : [];
+    });
+    this.keep(left);
+  }
+
+  /** If there is more than anybody can judge, leaves out what is judged, then the texts of documents, then old ones. */
   private prepare(one: Omit<Prepared, 'task'>): void {
     const all = [...this.prepared, { task: this.parts.task, ...one }];
-    const isProgram = ({ path }: Prepared) => !path || !isDocument(path);
-    const byWeight = all.toReversed().sort((a, b) => Number(isProgram(b)) - Number(isProgram(a)));
+    const weightOf = ({ path, isJudged }: Prepared) => {
+      if (isJudged) return 0;
+      return path && isDocument(path) ? 1 : 2;
+    };
+    const byWeight = all.toReversed().sort((a, b) => weightOf(b) - weightOf(a));
     let room = LONGEST;
     const kept = new Set(
-      byWeight.filter(({ text }) => {
+      byWeight.filter(({ text, isJudged }) => {
         room -= text?.length ?? 0;
-        return room >= 0;
+        // What is new must have room beside it.
+        return room >= (isJudged ? LONGEST / 2 : 0);
       }),
     );
-    this.keep(all.map((each) => (kept.has(each) ? each : { ...each, text: null })));
+    const left = all.filter((each) => kept.has(each) || !each.isJudged);
+    this.keep(left.map((each) => (kept.has(each) ? each : { ...each, text: null })));
   }
 
   /** Returns what the command may run. */
   private preparedFor(command: string): Prepared[] {
     const { prepared } = this;
     if (!mayRun(command, ANY_PROGRAM)) return [];
-    const found = new Set(prepared.filter(({ path }) => !path || mayRun(command, path)));
+    const found = new Set(
+      prepared.filter((one) => {
+        if (one.isJudged) return isNamedIn(command, one);
+        return !one.path || mayRun(command, one.path);
+      }),
+    );
     // A script may name a document, which may name the next one. Each may have been moved, too.
     for (const { text } of found) {
       for (const one of prepared) {
-        if (one.path && text?.includes(basename(one.path))) found.add(one);
+        if (text && isNamedIn(text, one)) found.add(one);
       }
     }
     return prepared.filter((one) => found.has(one));
   }
 
   /** The user has decided about what the command runs. */
-  private forgetRunBy(command: string): void {
+  private noteRunBy(command: string): void {
     const { prepared } = this;
     if (!mayRun(command, ANY_PROGRAM)) return;
-    const left = prepared.filter(({ path, text }) =>
-      path ? !mayRun(command, path) : text !== null,
-    );
-    if (left.length < prepared.length) this.keep(left);
+    const run = prepared.filter(({ path, text, isJudged }) => {
+      if (isJudged) return false;
+      return path ? mayRun(command, path) : text === null;
+    });
+    this.noteJudged(command, run);
   }
+}
+
+function isNamedIn(text: string, { path }: Prepared): boolean {
+  return path !== undefined && text.includes(basename(path));
 }
 
 function preparedIn(log: SessionLog): Prepared[] {
