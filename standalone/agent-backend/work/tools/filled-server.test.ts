@@ -53,12 +53,15 @@ test('a file with variables may come from Windows, and keeps what is secret in i
   const envFile = join(folder, 'windows.env');
   await writeFile(
     envFile,
-    '\uFEFFREGION=eu-west-1\r\nSHOP=a1b2c3d4\r\nPASSWORD=tulips\r\n',
+    '\uFEFFREGION=eu-west-1\r\nHOST=db7.tea.test:80\r\nSHOP=a1b2c3d4\r\nPASSWORD=tulips\r\n',
     'utf16le',
   );
-  const { server, secrets } = await fillIn({ command: 'tea', envFile });
-  expect(server.env).toEqual({ REGION: 'eu-west-1', SHOP: 'a1b2c3d4', PASSWORD: 'tulips' });
-  // Agents need to know the region.
+  const { server, secrets } = await fillIn({ command: 'tea', envFile, cwd: `/\${REGION}` });
+  expect(server).toMatchObject({
+    cwd: '/eu-west-1',
+    env: { SHOP: 'a1b2c3d4', PASSWORD: 'tulips' },
+  });
+  // Agents need to know the region and the host.
   expect(secrets.sort()).toEqual(['a1b2c3d4', 'tulips']);
 });
 

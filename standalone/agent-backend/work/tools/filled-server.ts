@@ -15,11 +15,12 @@ const PLACEHOLDER = /\$\{(\w+)\}/g;
 /** They fill in variables themselves, and mind what is quoted. */
 const SHELL = /^(?:(?:ba|da|fi|k|z)?sh|pwsh|powershell)$/i;
 /**
- * Addresses of sites and mailboxes, and words with small numbers, such as "debug" and "eu-west-1". Hiding them would
+ * Addresses of sites, computers and mailboxes, and words with small numbers, such as "debug" and "eu-west-1". Hiding them would
  * spoil most results of the server's tools.
  */
 const PUBLIC = [
   /^https?:\/\/[\w.:-]+(?:\/[a-z/]{0,20})?$/i,
+  /^(?:localhost|\d{1,3}(?:\.\d{1,3}){3}|(?:[a-z\d-]{1,30}\.){1,4}[a-z]{2,10})(?::\d{1,5})?$/,
   /^[\w.+-]+@[\w-]+(?:\.[\w-]+)+$/,
   /^(?:[a-z]{1,20}|\d{1,5})(?:[ ._/-](?:[a-z]{1,20}|\d{1,5})){0,2}$/i,
 ];
@@ -58,12 +59,15 @@ export async function fillIn(server: McpServer): Promise<FilledServer> {
       return value ?? placeholder;
     });
   }
-  const start = cwd ? fill(cwd) : undefined;
-  const fromFile = envFile ? await readVariables(resolve(start ?? homedir(), fill(envFile))) : {};
+  const file = envFile ? fill(envFile) : '';
+  // The file may say in which folder the server starts, unless it is looked for there.
+  const place = isAbsolute(file) || !cwd ? homedir() : fill(cwd);
+  const fromFile = file ? await readVariables(resolve(place, file)) : {};
   for (const [name, value] of Object.entries(fromFile)) {
     variables.set(name, value);
     if (isSecret(name, value)) secrets.add(value);
   }
+  const start = cwd ? fill(cwd) : undefined;
   const words = normalizeConnectorArgs(args);
   const hasShell = [command ?? '', ...words].some((word) => SHELL.test(nameOf(word)));
   const ownVariables = Object.entries(env).map(([name, value]) => [name, fill(value, [name])]);
