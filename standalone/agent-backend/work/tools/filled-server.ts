@@ -15,8 +15,8 @@ const PLACEHOLDER = /\$\{(\w+)\}/g;
 /** They fill in variables themselves, and mind what is quoted. */
 const SHELL = /^(?:(?:ba|da|fi|k|z)?sh|pwsh|powershell)$/i;
 /**
- * Addresses of sites, computers and mailboxes, and words with small numbers, such as "debug" and "eu-west-1". Hiding them would
- * spoil most results of the server's tools.
+ * Addresses of sites, computers and mailboxes, and words with small numbers, such as "debug" and "eu-west-1". Hiding
+ * them would spoil most results of the server's tools.
  */
 const PUBLIC = [
   /^https?:\/\/[\w.:-]+(?:\/[a-z/]{0,20})?$/i,
