@@ -43,7 +43,7 @@ const REACTIONS = {
     const step = () => left-- ? requestAnimationFrame(step) : tell("Found"); step()`,
   'while it asks for news': 'setInterval(() => load(1), 250); tell(await load(300))',
   'while it asks for numbered news':
-    'let number = 0; setInterval(() => load(++number % 50), 250); tell(await load(300))',
+    'self.news ??= setInterval(() => load(900, "news " + Date.now()), 300); tell(await load(900, "tea"))',
   'on another page': 'location = "/found"',
   'in another tab': 'open("/found")',
 };
@@ -51,7 +51,7 @@ const PAGE = `<!doctype html><title>Search</title><label>Word <input oninput="re
   <button onclick="react()">Search</button><p id=told></p><div id=host></div><script>
     const later = setTimeout;
     const tell = (text) => { told.textContent = text; };
-    const load = async (how) => (await fetch('/load/' + how)).text();
+    const load = async (how, body) => (await fetch('/load/' + how, body && { method: 'POST', body })).text();
     host.attachShadow({ mode: 'open' }).innerHTML = '<i>Shadow</i>';
     async function react() {
       tell('Loading');

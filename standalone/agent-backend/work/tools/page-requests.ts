@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import type { HTTPRequest, Page } from 'puppeteer-core';
 import type { FullFrame } from './page-elements.ts';
 import { until } from './page-keys.ts';
@@ -55,7 +56,7 @@ class OpenRequests {
   /** An answer may begin long before its end. */
   private readonly unfinished = new Map<HTTPRequest, Begun>();
   private lastEnd = 0;
-  /** How often the page has asked for the same by itself. */
+  /** How often the page has asked for the same by itself, by digests: what it sends can be long. */
   private readonly asked = new Map<string, number>();
   phase: Phase = 'opens it';
 
@@ -104,18 +105,26 @@ class OpenRequests {
   /** Some pages ask their servers for news several times a second. Nobody waits for that. */
   private isHabit(request: HTTPRequest): boolean {
     if (!/^(fetch|xhr)$/.test(request.resourceType())) return false;
-    const asked = `${request.method()} ${request.url()} ${request.postData() ?? ''}`;
+    const sent = request.postData();
+    // The browser doesn't tell about long texts. Many pages send everything to the same address.
+    if (request.hasPostData() && !sent) return false;
+    const asked = `${request.method()} ${request.url()} ${sent ?? ''}`;
     // Many say since when, or how often they have asked. While a page opens, it may be loading its parts one by one.
-    const alike = `${asked.replace(/\d+/g, '')} (alike)`;
-    const times = Math.max(this.asked.get(asked) ?? 0, this.asked.get(alike) ?? 0);
-    if (this.phase !== 'acts on it') this.count(asked);
+    const same = digestOf(asked);
+    const alike = digestOf(`alike ${asked.replace(/\d+/g, '')}`);
+    const times = Math.max(this.asked.get(same) ?? 0, this.asked.get(alike) ?? 0);
+    if (this.phase !== 'acts on it') this.count(same);
     if (this.phase === 'leaves it alone') this.count(alike);
     return times >= HABIT;
   }
 
-  private count(asked: string): void {
-    this.asked.set(asked, (this.asked.get(asked) ?? 0) + 1);
+  private count(digest: string): void {
+    this.asked.set(digest, (this.asked.get(digest) ?? 0) + 1);
   }
+}
+
+function digestOf(text: string): string {
+  return createHash('sha256').update(text).digest('base64');
 }
 
 /** The browser doesn't tell about the end of what a page has left open. */
