@@ -21,7 +21,7 @@ test.skipIf(process.platform === 'win32')(
 );
 
 test.skipIf(process.platform === 'win32')(
-  'the next task knows what was installed during the last one',
+  "the next task knows what was installed during the last one, however long the user's shell takes",
   async () => {
     const folder = await mkdtemp(join(tmpdir(), 'quelix-programs-'));
     onTestFinished(() => rm(folder, { recursive: true }));
@@ -30,7 +30,10 @@ test.skipIf(process.platform === 'win32')(
     vi.stubEnv('SHELL', '/bin/false');
     expect(await describePrograms()).toMatch('no node, no LibreOffice');
     await writeFile(join(folder, 'node'), '#!/bin/sh\n', { mode: 0o755 });
+    const slow = join(folder, 'slow-shell');
+    await writeFile(slow, '#!/bin/sh\nexec /bin/sleep 3\n', { mode: 0o755 });
+    vi.stubEnv('SHELL', slow);
     lookForNewPrograms();
-    await expect.poll(describePrograms).toMatch(', node, no LibreOffice');
+    expect(await describePrograms()).toMatch(', node, no LibreOffice');
   },
 );

@@ -38,9 +38,17 @@ export function lookForNewPrograms(): void {
     describePrograms().catch(() => {});
     return;
   }
-  const renewed = renewUserVariables().then((variables) => lookForPrograms(variables));
-  news = renewed.then(() => {
-    line = renewed;
+  const known = userVariables();
+  // The user's shell may take long to start, and rarely names new places. No task waits for that.
+  const renewed = renewUserVariables();
+  const look = async (variables: NodeJS.ProcessEnv) => {
+    line = Promise.resolve(await lookForPrograms(variables));
+  };
+  const looking = known.then(look);
+  news = looking;
+  void looking.then(async () => {
+    const variables = await renewed;
+    if (variables.PATH !== (await known).PATH) await look(variables);
   });
 }
 
