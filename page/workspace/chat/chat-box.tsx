@@ -69,6 +69,7 @@ function SessionChat({ projectId, isModelKnown }: SessionChatProps) {
   const canStop = useActiveTask(canStopTask);
   // Not that of the composer: a task can also be stopped while "Pause" awaits its answer.
   const stopping = useTaskAction();
+  const [stoppedTaskId, setStoppedTaskId] = useState<string>();
   const { run, action, resume, cancel } = useInterruptedRun(projectId);
   const bottomInset = useBottomInset(bottomLayer);
   useKeptFocus(area, field);
@@ -114,7 +115,14 @@ function SessionChat({ projectId, isModelKnown }: SessionChatProps) {
           className="pointer-events-none absolute inset-x-0 flex justify-center"
           style={{ bottom: bottomInset }}
         >
-          <StopTaskButton loading={stopping.isRunning} onSkip={() => stopping.run(stop)} />
+          <StopTaskButton
+            loading={stopping.isRunning}
+            isStopping={stopping.task?.taskId === stoppedTaskId}
+            onSkip={() => {
+              setStoppedTaskId(stopping.task?.taskId);
+              stopping.run(stop);
+            }}
+          />
         </div>
       )}
       {hasMessages && hasTask && (

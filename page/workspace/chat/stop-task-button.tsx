@@ -5,17 +5,17 @@ import { Button } from '#page/kit/components/button.tsx';
 interface Props {
   onSkip(): void;
   loading?: boolean;
+  /** The agents have been told to, but their programs may still clean up. */
+  isStopping?: boolean;
 }
 
-export function StopTaskButton({ onSkip, loading = false }: Props) {
+export function StopTaskButton({ onSkip, loading = false, isStopping = false }: Props) {
   const { t } = useTranslation();
-  // Programs may take a moment to clean up.
-  const label = loading ? 'chat.control-stopping' : 'chat.stop-task';
   return (
     <div className="pointer-events-auto rounded-full bg-ds-neutral-default-default shadow-floating">
       <Button variant="outline" size="sm" buttonRadius="full" isBusy={loading} onClick={onSkip}>
         <CircleStop aria-hidden />
-        {t(label)}
+        {t(isStopping ? 'chat.control-stopping' : 'chat.stop-task')}
       </Button>
     </div>
   );
