@@ -28,7 +28,7 @@ export function WaitingQuestion({ task, subtask }: Props) {
   const ask = useStore(task.chat, ({ tasks }) => findAskOf(tasks[task.taskId], subtask));
   if (!ask) return null;
   const { interaction, content } = ask;
-  const { title } = splitApproval(interaction?.question || content.trim());
+  const question = interaction?.question || content.trim();
 
   function answer(): void {
     close();
@@ -43,18 +43,32 @@ export function WaitingQuestion({ task, subtask }: Props) {
       <div className="flex min-w-0 flex-1 flex-col items-start gap-2">
         <h4 className="font-semibold">{t('chat.control-input-required')}</h4>
         {interaction?.interaction_type === 'approval' ? (
-          // It names files and pages, whose names aren't Markdown.
-          <p dir="auto" className="wrap-anywhere select-text whitespace-pre-wrap">
-            {title}
-          </p>
+          <ApprovalQuestion question={question} />
         ) : (
-          <CompactMarkdown content={title} className="select-text" />
+          <CompactMarkdown content={question} className="select-text" />
         )}
         <Button size="sm" onClick={answer}>
           {t('workforce.answer-in-chat')}
         </Button>
       </div>
     </section>
+  );
+}
+
+/** It names files and pages, whose names aren't Markdown. */
+function ApprovalQuestion({ question }: { question: string }) {
+  const { title, details } = splitApproval(question);
+  // What follows in the title explains the buttons in the chat.
+  const [asked] = title.split('\n', 1);
+  return (
+    <div className="wrap-anywhere select-text">
+      <p dir="auto">{asked}</p>
+      {details && (
+        <p dir="auto" className="line-clamp-4 whitespace-pre-wrap text-ds-ink-muted-default">
+          {details}
+        </p>
+      )}
+    </div>
   );
 }
 
