@@ -137,7 +137,7 @@ const TRAIN = `<title>Train</title>
   <ul id=stations role=listbox><li role=option>Bern</ul>`;
 
 /** The month has no year. */
-const BOOKING = `<title>Booking</title><div lang=de><b>Dezember</b> <p>Mo Di Mi</p><div>
+const BOOKING = `<title>Booking</title><div lang=de><button>›</button><b>Dezember</b> <p>Mo Di Mi</p><div>
   ${DAYS.map((_, day) => `<button>${day + 1}</button>`).join('')}</div></div>`;
 
 /** It has no form, and the cards of its products are buttons themselves. */
@@ -567,12 +567,17 @@ test('agents may choose and search on a site that the user has named, but not or
   ]);
 });
 
-test('a question about a day names its month', async () => {
+test('a question about a day names its month, and the arrows above days need none', async () => {
   const { asked, act, on } = browse('request_approval', () => false);
   await act('search_web');
   await act('open_page', { url: `${site}booking` });
   await expect(act('click', on('24'))).rejects.toThrow('user refused');
   expect(asked).toEqual(['Click "24" at "Dezember" on {host}?']);
+  const reviewed = browse('auto_reviewer', () => false);
+  await reviewed.act('search_web');
+  await reviewed.act('open_page', { url: `${site}booking` });
+  await reviewed.act('click', reviewed.on('›'));
+  expect(reviewed.asked).toEqual([]);
 });
 
 test('several choices in the words of the user need no question', async () => {

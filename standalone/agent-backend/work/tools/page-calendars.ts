@@ -129,7 +129,8 @@ export function readCalendar(one: Element, name: string) {
     (TIME.test(name) && !/[\p{L}\d]/u.test(textOf(one)));
   let part = isArrow ? one.parentElement : null;
   for (let level = 0; part && level < 4; level++, part = part.parentElement) {
-    const calendar = [...part.querySelectorAll(TABLES)].find(isCalendar);
+    const groups = [...part.querySelectorAll('*')].filter((one) => one.children.length >= 28);
+    const calendar = [...part.querySelectorAll(TABLES), ...groups].find(isCalendar);
     if (!calendar) continue;
     const days = calendar.querySelector(CELLS) ?? calendar;
     const isAbove = one.compareDocumentPosition(days) === Node.DOCUMENT_POSITION_FOLLOWING;

@@ -4,7 +4,10 @@ import { fill } from './page-fields.ts';
 /** Returns the boxes for the characters of a code if the field is the first of exactly so many in one group. */
 export async function boxesFor(field: ElementHandle, code: string): Promise<ElementHandle[]> {
   const boxes = await field.evaluateHandle((first, length) => {
-    const isBox = (one: Element) => one.matches('input[maxlength="1"]:not(:disabled, :read-only)');
+    // The first can also take the whole code, as browsers fill it in.
+    const isBox = (one: Element) =>
+      one.matches('input[maxlength="1"]:not(:disabled, :read-only)') ||
+      (one === first && one.matches(`input[maxlength="${length}"]:not(:disabled, :read-only)`));
     let group = length > 1 && isBox(first) ? first.parentElement : null;
     let found: Element[] = [];
     while (group && found.length < length) {

@@ -25,6 +25,8 @@ export interface PageElement {
   isUpload: boolean;
   /** Whether it takes no room, or can be looked through. What is in it may still be seen. */
   isUnseen: boolean;
+  /** Whether nothing in it can be seen. */
+  isTransparent: boolean;
   /** What fills it, and for a drawn text the text itself. */
   look: string;
   /** In pixels, as are its width and height. */
@@ -110,6 +112,7 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           isUpload: tag === 'input' && attributes.type === 'file',
           isLargePicture: PICTURE.test(tag) && isLarge(box),
           isUnseen: isUnseen(box),
+          isTransparent: isTransparent(box),
           look: [drawn, ...shapes, ...box.slice(3)].filter(Boolean).join(' '),
           left,
           width,
@@ -147,6 +150,9 @@ function isLarge([visibility, width = '', height = '']: string[]): boolean {
   return isSeen && parseFloat(width) >= LARGE.width && parseFloat(height) >= LARGE.height;
 }
 
-function isUnseen([, width = '', height = '', opacity]: string[]): boolean {
-  return parseFloat(width) <= 1 || parseFloat(height) <= 1 || opacity === '0';
+function isUnseen(box: string[]): boolean {
+  const [, width = '', height = ''] = box;
+  return parseFloat(width) <= 1 || parseFloat(height) <= 1 || isTransparent(box);
 }
+
+const isTransparent = ([, , , opacity]: string[]) => opacity === '0';

@@ -1,6 +1,6 @@
 import type { ElementHandle } from 'puppeteer-core';
 import { hasFramesOfOthers } from './page-frames.ts';
-import type { PageNode } from './page-tree.ts';
+import type { PageNode } from './page-node.ts';
 
 /** By the type of the field. */
 const WRITE = {

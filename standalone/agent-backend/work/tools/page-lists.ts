@@ -194,7 +194,9 @@ function listOf(given: Element, pressOn: Press) {
   }
   function current(): Element | null {
     const one = focused();
-    return one.matches(OPTION) ? one : referredBy(one, 'aria-activedescendant');
+    const named = one.matches(OPTION) ? one : referredBy(one, 'aria-activedescendant');
+    // Some only call it selected, in a list that is a part of the field.
+    return named ?? field.querySelector('[role=option][aria-selected=true]');
   }
   function options(): Element[] {
     const own = [field, focused()].flatMap((one) =>

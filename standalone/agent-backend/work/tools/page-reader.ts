@@ -5,13 +5,14 @@ import type { LongTexts } from './long-text.ts';
 import type { OutsideWords } from './outside-words.ts';
 import { withoutScripts } from './page-effects.ts';
 import { keepPdf } from './page-files.ts';
+import type { PageNode } from './page-node.ts';
 import { unlessDone } from './page-reaction.ts';
 import { PageRefs } from './page-refs.ts';
 import { notePhase, untilQuiet } from './page-requests.ts';
 import { canScrollOn, scrollOn } from './page-scroll.ts';
 import type { PageTabs } from './page-tabs.ts';
 import { addedText, changesAround, describePage, nameToShow, newLines } from './page-text.ts';
-import { type PageNode, readTree } from './page-tree.ts';
+import { readTree } from './page-tree.ts';
 import type { SessionPages } from './session-pages.ts';
 
 /** How long to wait for the effects of a click to start. */

@@ -1,4 +1,4 @@
-import { findAll, isItem, type PageNode } from './page-tree.ts';
+import { findAll, isItem, type PageNode } from './page-node.ts';
 
 interface Usable {
   node: PageNode;

@@ -33,7 +33,9 @@ export function readSigns(elements: Map<string, PageElement>): void {
 
   /** Returns null if it says something, or can be used. */
   function looksOf(element: PageElement): string[] | null {
-    const { tag, text, look, display } = element;
+    const { tag, text, look, display, isTransparent } = element;
+    // The half of a sign can lie there even where a whole one is shown.
+    if (isTransparent) return [];
     if (USED.test(tag) || isNamed(element) || SAYS.test(text)) return null;
     const inside = partsOf(element);
     if (inside.length === 0) return PICTURE.test(tag) && display ? [look] : [];

@@ -1,5 +1,5 @@
+import { findAll, isText, type PageNode } from './page-node.ts';
 import { nameToShow } from './page-text.ts';
-import { findAll, isText, type PageNode } from './page-tree.ts';
 import { shortLine } from './short-line.ts';
 
 /** What tells something on a page from others of the same name. */

@@ -1,7 +1,8 @@
 import { diffLines } from 'diff';
 import { RAISED_DIGITS, raise } from '#documents/text-looks.ts';
 import { labelsOf } from './page-fields.ts';
-import { findAll, HIDDEN_UPLOAD, isRow, isText, type PageNode } from './page-tree.ts';
+import { findAll, isRow, isText, type PageNode } from './page-node.ts';
+import { HIDDEN_UPLOAD } from './page-tree.ts';
 import { shortLine } from './short-line.ts';
 
 const CELL = /^(cell|gridcell|columnheader|rowheader|LayoutTableCell)$/;

@@ -1,39 +1,18 @@
 import type { Page, SerializedAXNode } from 'puppeteer-core';
 import { idOf, type PageElement, readElements } from './page-elements.ts';
-import { iconOf } from './page-icons.ts';
+import { nameByLabels, nameIcons } from './page-names.ts';
+import {
+  findAll,
+  hasAny,
+  hasText,
+  isItem,
+  isRow,
+  isText,
+  type PageNode,
+  saysWord,
+  WORD,
+} from './page-node.ts';
 import { readSigns } from './page-signs.ts';
-
-/** Something on a page, as screen readers know it. */
-export interface PageNode extends Omit<SerializedAXNode, 'children'> {
-  name: string;
-  /** Stays the same as long as the element exists. No other element ever has it. */
-  id: string;
-  /** What it is to those who can use it, for example "button". */
-  use?: string;
-  /** What a list offers to choose from. */
-  options?: PageNode[];
-  /** The group of an option. */
-  group?: string;
-  children: PageNode[];
-  /** Whether it is part of a line of text. */
-  isInline: boolean;
-  /** Whether the text is drawn with a line through it. */
-  isStruck: boolean;
-  /** Whether the text stands higher than what comes before it. */
-  isRaised: boolean;
-  /** Whether the text is part of the name of a button around it that holds other things, too. */
-  isInName?: boolean;
-  /** Whether it is a large picture or a chart without text. */
-  isSilentPicture: boolean;
-  /** What the page calls the picture on a button without a name. */
-  icon?: string;
-  /** Whether it can be clicked, but has no name, as between the months of some calendars. */
-  mayBeArrow?: boolean;
-  /** What stands in a field while it is empty, such as the form of a date. */
-  placeholder?: string;
-  columns: number;
-  rows: number;
-}
 
 /** Puppeteer has these for itself, so its types leave them out. */
 type FullNode = SerializedAXNode & {
@@ -57,8 +36,6 @@ const WHOLE = /^(textbox|searchbox|slider|spinbutton|date|datetime|time|color)$/
 /** The role of a field for files that only a button of the page opens. */
 export const HIDDEN_UPLOAD = 'HiddenUpload';
 const FIELD_IN_LIST = /^(textbox|searchbox)$/;
-const WORD = /[\p{L}\p{N}]/u;
-const HAS_ICON = /^(button|link|tab|menuitem)$/;
 /** The sides of what can be a button with only a picture, in pixels. */
 const ICON = { least: 8, most: 64 };
 const DAYS_OF_MONTH = 28;
@@ -81,6 +58,7 @@ export async function readTree(page: Page): Promise<PageNode | null> {
   addUnheard(tree, elements);
   const whole = complete(tree, elements);
   offerArrows(whole);
+  nameByLabels(whole, elements);
   nameIcons(whole, elements);
   return whole;
 }
@@ -107,22 +85,6 @@ function releaseMenus(node: FullNode, elements: Map<string, PageElement>): void 
 
 function textsIn(node: SerializedAXNode): string[] {
   return isText(node) ? [node.name?.trim() ?? ''] : (node.children ?? []).flatMap(textsIn);
-}
-
-/** Without them, nothing would tell a star from the bin beside it. */
-function nameIcons(tree: PageNode, elements: Map<string, PageElement>): void {
-  const nameless = findAll(tree, ({ use, name }) => !name && HAS_ICON.test(use ?? ''));
-  const parts = new Map(nameless.map(({ id }) => [id, [] as PageElement[]]));
-  for (const [id, element] of elements) {
-    const around = parts.get(id) ?? parts.get(element.parent);
-    if (!around) continue;
-    around.push(element);
-    parts.set(id, around);
-  }
-  for (const node of nameless) {
-    const [own, ...inside] = parts.get(node.id) ?? [];
-    if (own) node.icon = iconOf([...inside, own]);
-  }
 }
 
 /**
@@ -177,6 +139,7 @@ function complete(
   const beginsHand = hasHand && !around.hasHand;
   const role = (node.role === 'none' && element && roleOfUnheard(element)) || node.role;
   const ownUse = wayToUse(node, attributes);
+  const isBox = isOwnButton(node, attributes);
   // It can only be used as a whole, apart from buttons that take back a choice.
   const use = around.isClosedList && FIELD_IN_LIST.test(ownUse ?? '') ? undefined : ownUse;
   // Texts only hold their lines.
@@ -200,7 +163,10 @@ function complete(
   const whole: PageNode = {
     ...node,
     role: label ? 'StaticText' : role,
-    name: label || (node.name ?? ''),
+    name: label || node.name || (isBox ? textsBeside(node).join(' ').trim() : ''),
+    expanded: isBox ? attributes['aria-expanded'] === 'true' : node.expanded,
+    // Some lists call the option selected that the keys would choose.
+    selected: attributes['aria-checked'] === 'false' ? false : node.selected,
     ...(role === HIDDEN_UPLOAD && {
       name: attributes['aria-label'] ?? attributes.name ?? '',
       required: attributes.required !== undefined,
@@ -218,6 +184,7 @@ function complete(
     // 0 stands for all that follow.
     rows: attributes.rowspan === '0' ? Number.POSITIVE_INFINITY : Number(attributes.rowspan) || 1,
   };
+  if (isBox && use === 'listbox' && offerCommands(whole, elements)) return whole;
   if (use === 'listbox' || children[0]?.role === 'MenuListPopup') {
     whole.options = optionsIn(whole);
     whole.children = [];
@@ -257,11 +224,42 @@ function roleOfUnheard({ tag, isUpload }: PageElement): string | null {
   return tag === 'label' ? 'LabelText' : null;
 }
 
-function wayToUse(
-  { role, value, expanded, haspopup }: FullNode,
-  attributes: Record<string, string>,
-): string | undefined {
+/** Whether a list is its own button: its options are shown only after a click on it. */
+function isOwnButton({ role }: FullNode, attributes: Record<string, string>): boolean {
+  const { tabindex, 'aria-expanded': expanded } = attributes;
+  return role === 'listbox' && expanded !== undefined && Number(tabindex) >= 0;
+}
+
+/**
+ * Some menus call themselves lists, but nothing in them can be chosen: each item does something. Returns whether
+ * it is one.
+ */
+function offerCommands(list: PageNode, elements: Map<string, PageElement>): boolean {
+  const items = findAll(list, ({ role }) => role === 'option');
+  const canBeChosen = ({ id }: PageNode) => {
+    const { 'aria-selected': selected, 'aria-checked': checked } =
+      elements.get(id)?.attributes ?? {};
+    return (selected ?? checked) !== undefined;
+  };
+  if (items.length === 0 || items.some(canBeChosen)) return false;
+  list.use = undefined;
+  for (const item of items) {
+    const opensMenu = item.children.some((child) => hasAny(child, ({ use }) => Boolean(use)));
+    item.use = opensMenu ? undefined : 'menuitem';
+  }
+  return true;
+}
+
+/** Returns what a list says beside its options. */
+function textsBeside(node: FullNode): string[] {
+  if (node.role === 'option') return [];
+  return isText(node) ? [node.name ?? ''] : (node.children ?? []).flatMap(textsBeside);
+}
+
+function wayToUse(node: FullNode, attributes: Record<string, string>): string | undefined {
+  const { role, value, expanded, haspopup } = node;
   if (role === 'button' && attributes.type === 'file') return 'upload';
+  if (attributes['aria-expanded'] === 'false' && isOwnButton(node, attributes)) return 'section';
   const opensList = haspopup === 'listbox' && attributes.tabindex !== '-1';
   if (opensList && /^(button|textbox)$/.test(role)) return 'combobox';
   if (role === 'button' && expanded !== undefined && !haspopup) return 'section';
@@ -345,30 +343,4 @@ function isForOthers(node: PageNode, others: PageNode[], taken: Set<PageNode>): 
   const [title] = findAll(node, (one) => isText(one) && WORD.test(one.name));
   // In a table, the link in front often leads elsewhere.
   return !isItem(node) && title !== undefined && taken.has(title);
-}
-
-export const isText = ({ role }: Pick<PageNode, 'role'>) => role === 'StaticText';
-const hasText = (node: PageNode) => hasAny(node, isText);
-const saysWord = (node: PageNode) => hasAny(node, ({ name }) => WORD.test(name));
-
-/** The browser guesses which tables only place things side by side. */
-export const isRow = ({ role }: PageNode) => role === 'row' || role === 'LayoutTableRow';
-
-/** Whether it is a row of a table or list, and no group of them. */
-export function isItem(node: PageNode): boolean {
-  const isListItem = ({ role }: PageNode) => role === 'listitem';
-  return (
-    isRow(node) || (isListItem(node) && !node.children.some((child) => hasAny(child, isListItem)))
-  );
-}
-
-/** Returns the nodes in the order of the page, `node` included. */
-export function findAll(node: PageNode, isWanted: (one: PageNode) => boolean): PageNode[] {
-  const found = isWanted(node) ? [node] : [];
-  return found.concat(node.children.flatMap((child) => findAll(child, isWanted)));
-}
-
-/** Like `findAll`, but stops at the first one: whole pages are asked at each level. */
-function hasAny(node: PageNode, isWanted: (one: PageNode) => boolean): boolean {
-  return isWanted(node) || node.children.some((child) => hasAny(child, isWanted));
 }

@@ -225,17 +225,46 @@ const PAGES: Record<string, string> = {
     </script><p>Fina <span style="position: relative">☆☆☆☆☆<i class=cut></i></span><p>Gina <span class=faded></span>
     <p>Hera</p><div class=strip style="width: 100px"><div style="width: 70px"></div></div>
     <p>Inn <span>${'<img src=/moon.png style="width: 20px; height: 20px" alt="">'.repeat(3)}</span>
-    <p>Jo <span><a href=/>${'</a><a href=/>'.repeat(3)}</a></span>`,
+    <p>Jo <span><a href=/>${'</a><a href=/>'.repeat(3)}</a></span>
+    <p>Kim <span id=kim></span><script>
+      const half = (sign) => '<b style="position: relative"><i style="position: absolute; opacity: 0">' + stars(0, 1) + '</i>' + sign + '</b>';
+      kim.innerHTML = half(stars(1, 0)).repeat(3) + half(stars(0, 1)).repeat(2);
+    </script>`,
   '/table': `<title>Table</title><button onclick="
       const guests = prompt('For how many?', 2);
       document.title = guests && 'Table for ' + guests + ', ' + prompt('Your name?')">Book</button>`,
   '/code': `<title>Code</title><fieldset><legend>Code</legend>${'<p><input maxlength=1 aria-label=Digit></p>'.repeat(6)}</fieldset>
-    <fieldset>${'<input maxlength=1 aria-label=Letter>'.repeat(3)}<input aria-label=Name></fieldset>`,
+    <fieldset>${'<input maxlength=1 aria-label=Letter>'.repeat(3)}<input aria-label=Name></fieldset>
+    <fieldset><input maxlength=4 pattern=. aria-label=Pin>${'<input maxlength=1 aria-label=Pin>'.repeat(3)}</fieldset>`,
   '/menus': `<title>Menus</title><button aria-owns=times aria-expanded=true><span>Time</span></button><p>Closed on Mondays</p>
     <div id=times><div onclick="document.title = 'At 18:00'">18:00</div><div onclick="document.title = 'At 19:30'">19:30</div></div>
     <table><tr><th class=prev onclick="document.title = 'Earlier'"><i style="display: inline-block; width: 20px"></i><th>May</tr>
       ${'<tr>'}${Array.from({ length: 31 }, (_, day) => `<td>${day + 1}`).join('')}</table>
     ${'<div>'.repeat(5)}<div onclick="document.title = 'Nothing'" style="width: 20px; height: 20px"></div>`,
+  '/seats': `<title>Seats</title><label><input type=radio><b aria-hidden=true>12<!-- -->A</b></label>
+    <div role=listbox aria-expanded=false tabindex=0><b>Class</b><div hidden>
+      <div role=option aria-selected=true aria-checked=false>First</div></div></div>
+    <div role=listbox aria-expanded=false tabindex=0><b>Ticket</b><div hidden><div role=option>Cancel</div></div></div>
+    <div role=combobox aria-expanded=false aria-label=Meal><input><div role=listbox hidden>
+      <div role=option aria-selected=true>Soup</div><div role=option aria-selected=false>Cake</div></div></div><script>
+      function open(list, isOpen) {
+        list.ariaExpanded = isOpen;
+        list.querySelector('div').hidden = !isOpen;
+        list.querySelector('input')?.focus();
+      }
+      document.onclick = ({ target }) => {
+        if (target.role === 'option') document.title = target.textContent;
+        const list = target.closest('[aria-expanded]');
+        if (list) open(list, list.ariaExpanded === 'false');
+      };
+      document.onkeydown = ({ key, target }) => {
+        const list = target.closest('[role=combobox]');
+        const [soup, cake] = list?.querySelectorAll('[role=option]') ?? [];
+        if (key === 'ArrowDown') [soup.ariaSelected, cake.ariaSelected] = [false, true];
+        if (key === 'Enter') document.title = list.querySelector('[aria-selected=true]').textContent;
+        if (key === 'Enter') open(list, false);
+      };
+    </script>`,
   '/pots': `<title>Pots</title><style>label { position: relative } [type=radio] { position: absolute; left: 4px; width: 1px; height: 1px }</style>
     <ul><li>Red <input type=checkbox aria-label=Choose><li>Blue <input type=checkbox aria-label=Choose></ul>
     <p><label>★<input type=radio aria-label="1 star"></label><label>★<input type=radio aria-label="2 stars"></label></p>
@@ -493,6 +522,7 @@ test('signs are told by how many are filled, or as such that only the eye can te
     "Gina: signs that can't be read",
     'Hera: about 3.5 of 5',
     "Inn: signs that can't be read",
+    'Kim: about 3 of 5',
   ]);
 });
 
@@ -515,6 +545,10 @@ test('a code is spread over boxes if exactly so many follow each other', async (
   const filled = await use('type_text', { ref: digit, text: '702914' });
   expect([...filled.matchAll(/"Digit" = "(.)"/g)].map(([, one]) => one).join('')).toBe('702914');
   await expect(use('type_text', { ref: digit, text: '7029' })).rejects.toThrow('at most 1');
+  const [pin] = refsOf(page, 'Pin');
+  expect(await use('type_text', { ref: pin, text: '7029' })).toMatch(
+    /"7"[\s\S]*"0"[\s\S]*"2"[\s\S]*"9"/,
+  );
   const [letter] = refsOf(page, 'Letter');
   await expect(use('type_text', { ref: letter, text: 'ABC' })).rejects.toThrow('at most 1');
 });
@@ -527,6 +561,21 @@ test('the items of a menu are no parts of its button, and buttons can do without
   expect(page).not.toContain('button ""');
   const [, arrow] = /\[(\w+)\] \(prev\)/.exec(page) ?? [];
   expect(await use('click', { ref: arrow })).toContain('Title: Earlier');
+});
+
+test('lists that are their own buttons open with a click, and are chosen from or pressed', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/seats` });
+  expect(page).toMatch(/radio "12A"[\s\S]*"Class" closed[\s\S]*"Ticket" closed/);
+  const opened = await use('click', { ref: refOf(page, 'Class') });
+  const first = await use('type_text', { ref: refOf(opened, 'Class'), text: 'First' });
+  expect(first).toContain('Title: First');
+  const menu = await use('click', { ref: refOf(first, 'Ticket') });
+  expect(menu).toContain('menuitem "Cancel"');
+  expect(await use('click', { ref: refOf(menu, 'Cancel') })).toContain('Title: Cancel');
+  expect(await use('type_text', { ref: refOf(menu, 'Meal'), text: 'Cake' })).toContain(
+    'Title: Cake',
+  );
 });
 
 test('symbols are told with what they mean, and by that they are known', async () => {
