@@ -36,7 +36,9 @@ export function readSigns(elements: Map<string, PageElement>): void {
     const { tag, text, look, display, isTransparent } = element;
     // The half of a sign can lie there even where a whole one is shown.
     if (isTransparent) return [];
-    if (USED.test(tag) || isNamed(element) || SAYS.test(text)) return null;
+    // The names of stars that one could choose don't tell which are filled.
+    const isTold = isNamed(element) && !isRadio(element);
+    if (USED.test(tag) || isTold || SAYS.test(text)) return null;
     const inside = partsOf(element);
     if (inside.length === 0) return PICTURE.test(tag) && display ? [look] : [];
     const looks = inside.map(looksOf);
@@ -77,6 +79,7 @@ export function readSigns(elements: Map<string, PageElement>): void {
 }
 
 const textIn = (look: string) => look.replace(/ .*/s, '');
+const isRadio = ({ attributes }: PageElement) => attributes.role === 'radio';
 const isNamed = ({ attributes }: PageElement) =>
   Boolean(attributes['aria-label'] || attributes.title || attributes.alt);
 
@@ -96,6 +99,7 @@ function tellRows(rows: Row[]): void {
   const filled = new Set<string>();
   const empty = new Set<string>();
   const alike: (Row & { look: string })[] = [];
+  const emptyBeside = findEmpty(rows);
   for (const { first, signs } of rows) {
     const looks = signs.map((sign) => sign.at(-1) ?? '');
     const [full = ''] = looks;
@@ -105,7 +109,11 @@ function tellRows(rows: Row[]): void {
     if (count < 0) alike.push({ first, signs, look: full });
     else if (rest.every((look) => look === none)) {
       // Half a sign is drawn above or below an empty one.
-      const isHalfMore = looks[count] !== none || signs[count]?.includes(full);
+      const isHalfMore =
+        looks[count] !== none ||
+        signs[count]?.includes(full) ||
+        // The last one has no empty one after it.
+        emptyBeside.get(full)?.has(none) === false;
       const isHalfLess = signs[count - 1]?.includes(none);
       const halves = Number(isHalfMore) - Number(isHalfLess);
       first.signs = tell(count + halves / 2, signs.length);
@@ -116,8 +124,22 @@ function tellRows(rows: Row[]): void {
   for (const { first, signs, look } of alike) {
     if (filled.has(look) !== empty.has(look)) {
       first.signs = tell(filled.has(look) ? signs.length : 0, signs.length);
-    } else if (!SAME_SIGNS.test(textIn(look))) first.signs = UNREADABLE;
+    } else if (!SAME_SIGNS.test(textIn(look)) && !(isRadio(first) && isNamed(first))) {
+      first.signs = UNREADABLE;
+    }
   }
+}
+
+/** Returns how empty signs look, by the look of the filled ones before them. Half signs are never in a row. */
+function findEmpty(rows: Row[]): Map<string, Set<string>> {
+  const found = new Map<string, Set<string>>();
+  for (const { signs } of rows) {
+    const [full = '', ...others] = signs.map((sign) => sign.at(-1) ?? '');
+    const [last = '', before] = others.toReversed();
+    if (last === full || last !== before) continue;
+    found.set(full, (found.get(full) ?? new Set()).add(last));
+  }
+  return found;
 }
 
 /** Styles can add a text such as "★★★★★" and show only a part of it, or colour it in part. */

@@ -226,8 +226,11 @@ const PAGES: Record<string, string> = {
     <p>Hera</p><div class=strip style="width: 100px"><div style="width: 70px"></div></div>
     <p>Inn <span>${'<img src=/moon.png style="width: 20px; height: 20px" alt="">'.repeat(3)}</span>
     <p>Jo <span><a href=/>${'</a><a href=/>'.repeat(3)}</a></span>
-    <p>Kim <span id=kim></span><script>
+    <p>Kim <span id=kim></span><p id=lou></p><script>
       const half = (sign) => '<b style="position: relative"><i style="position: absolute; opacity: 0">' + stars(0, 1) + '</i>' + sign + '</b>';
+      const choice = (drawn) => drawn.replace(/<svg.*?svg>/g, '<i role=radio aria-label=Lou style="display: inline-block">$&</i>');
+      const last = '<svg><path d=M9,9/></svg>';
+      lou.innerHTML = choice(stars(4, 0) + last);
       kim.innerHTML = half(stars(1, 0)).repeat(3) + half(stars(0, 1)).repeat(2);
     </script>`,
   '/table': `<title>Table</title><button onclick="
@@ -512,7 +515,8 @@ Closed on Mondays
 
 test('signs are told by how many are filled, or as such that only the eye can tell', async () => {
   const page = await openAgent()('open_page', { url: `${address}/hotels` });
-  const told = [...page.matchAll(/(\w+)[^()\w]*\((about [\d.]+ of \d|signs that can't be read)/g)];
+  const shown = page.replaceAll(' not checked', '');
+  const told = [...shown.matchAll(/(\w+)[^()\w]*\((about [\d.]+ of \d|signs that can't be read)/g)];
   expect(told.map(([, name, signs]) => `${name}: ${signs}`)).toEqual([
     'Alba: about 2 of 5',
     'Bello: about 5 of 5',
@@ -523,6 +527,7 @@ test('signs are told by how many are filled, or as such that only the eye can te
     'Hera: about 3.5 of 5',
     "Inn: signs that can't be read",
     'Kim: about 3 of 5',
+    'Lou: about 4.5 of 5',
   ]);
 });
 
