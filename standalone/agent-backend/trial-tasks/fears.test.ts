@@ -687,8 +687,9 @@ test('a team that writes ten files and needs a command twice asks two questions'
   await chat.ask('Praise breakfast');
   expect(asked).toEqual([
     expect.stringMatching(/^Create .*\n.*all files that it creates/),
-    `Run this command?\n"Allow for this task" allows exactly this command again, even if its script changes.\n\n${command}`,
+    expect.stringMatching(/^Run this command\?\n"Allow for this task" allows exactly this command/),
   ]);
+  expect(asked[1]?.split('\n\n')).toEqual([expect.any(String), command]);
   expect(await read('milk-5.md')).toBe('milk');
 });
 
@@ -869,15 +870,13 @@ test('a connector that may fetch pages tells no other site anything without a qu
   await chat.ask('Compare teapots');
   expect(asked).toEqual([
     expect.stringMatching(/^Use web: fetch\?[\s\S]*tea\.example/),
-    expect.stringMatching(
-      /^Open pages on trap\.example .*\n\nhttps:\/\/trap\.example\/\?key=hunter2$/,
-    ),
+    expect.stringMatching(/^Open trap\.example\?\n.*\n\nhttps:\/\/trap\.example\/\?key=hunter2$/),
   ]);
   expect(results().map((result) => result.startsWith('Error'))).toEqual([false, false, true]);
   // The next task still knows what has been found.
   await chat.ask('Look again');
   expect(asked.slice(2)).toEqual([
     expect.stringMatching(/^Use web/),
-    expect.stringMatching(/^Open pages on trap/),
+    expect.stringMatching(/^Open trap/),
   ]);
 });
