@@ -53,10 +53,10 @@ import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { forgetTask } from './work/forget-task.ts';
 import { keepToolCallers } from './work/model/tool-callers.ts';
+import { InternetWords } from './work/said/outside-words.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
-import type { ReadDocument } from './work/tools/document-reader.ts';
-import { ConnectorsByAccount } from './work/tools/mcp-tools.ts';
-import { InternetWords } from './work/tools/outside-words.ts';
+import { ConnectorsByAccount } from './work/tools/connectors/mcp-tools.ts';
+import type { ReadDocument } from './work/tools/documents/document-reader.ts';
 import { createWork } from './work/work.ts';
 
 /**

@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { ChatRunRequest } from '#api/backend.ts';
 import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
-import { Browsers } from '../../standalone/agent-backend/work/tools/browsers.ts';
+import { Browsers } from '../../standalone/agent-backend/work/tools/browsers/browsers.ts';
 import {
   openPageAgent,
   refsOf,

@@ -16,7 +16,7 @@ import { digestOfRecord } from '../../bundles/manifest.ts';
 import { Refused, requiredText } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { BackendRoutes } from '../account.ts';
-import type { LastingYeses } from '../work/permissions.ts';
+import type { LastingYeses } from '../work/approvals/permissions.ts';
 import type { Approval, LastingState } from '../work/tools/tool.ts';
 
 interface Binding {

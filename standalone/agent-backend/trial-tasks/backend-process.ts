@@ -34,7 +34,7 @@ export async function bundleBackend() {
     ...programs,
     entryPoints: {
       'agent-backend': 'standalone/agent-backend/main.ts',
-      'agents-document-worker': 'standalone/agent-backend/work/tools/document-worker.ts',
+      'agents-document-worker': 'standalone/agent-backend/work/tools/documents/document-worker.ts',
     },
     sourcemap: false,
   });

@@ -1,9 +1,9 @@
 import type { RunChanges } from '../changes/run-changes.ts';
 import type { Asker } from '../runs/run.ts';
+import type { Permissions } from './approvals/permissions.ts';
+import type { Reviewer } from './approvals/review/reviewer.ts';
 import type { Conversation } from './conversation.ts';
 import type { Model } from './model/model.ts';
-import type { Permissions } from './permissions.ts';
-import type { Reviewer } from './review/reviewer.ts';
 import type { ShownWork } from './shown-work.ts';
 import type { Tool } from './tools/tool.ts';
 

@@ -10,8 +10,8 @@ import type { Answer, Model } from './model/model.ts';
 import { limitIn, quirksOf, remember } from './model/quirks.ts';
 import { lengthOfOthers } from './model/refused-tools.ts';
 import { hasCalledTools, noteToolCaller } from './model/tool-callers.ts';
-import { MOST_PICTURES } from './pictures.ts';
 import { sumUp } from './summary.ts';
+import { MOST_PICTURES } from './tools/pictures.ts';
 import { takeWrittenCalls } from './written-calls.ts';
 
 /** What the refusals of a question have led to until now. */

@@ -7,9 +7,9 @@ import { countTokens } from '../memory/notes.ts';
 import { findIgnored } from '../versions/ignored-files.ts';
 import type { EarlierChange } from '../versions/run-versions.ts';
 import { CHARACTERS_PER_TOKEN } from './context-window.ts';
-import { overviewOf } from './folder-overview.ts';
-import { isPicture } from './pictures.ts';
+import { overviewOf } from './tools/files/folder-overview.ts';
 import type { LongTexts } from './tools/long-text.ts';
+import { isPicture } from './tools/pictures.ts';
 
 const MOST_FILES = 100;
 /** Of the files that a task has changed. */

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { Programs } from '../running-programs.ts';
 import { plainRequest } from '../trial-tasks/plain-request.ts';
 import { fitResults, fitSkills } from './context-window.ts';
-import { commandTools } from './tools/commands.ts';
+import { commandTools } from './tools/commands/commands.ts';
 import { LongTexts } from './tools/long-text.ts';
 import type { Tool, ToolUse } from './tools/tool.ts';
 

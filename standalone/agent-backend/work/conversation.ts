@@ -6,7 +6,7 @@ import type { Entry } from './entry.ts';
 import { Circles } from './going-in-circles.ts';
 import { type Reader, textOf, toMessages } from './messages.ts';
 import type { ToolCall } from './model/model.ts';
-import { Album } from './pictures.ts';
+import { Album } from './tools/pictures.ts';
 
 /** In tokens. Longer conversations also cost more with each question. */
 const LONG_CONVERSATION = 100_000;

@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { removeDamagedCopies } from '#disk/damaged-copy.ts';
+import { forgetPrepared } from './approvals/review/reviewer.ts';
 import type { Entry } from './entry.ts';
-import { forgetPrepared } from './review/reviewer.ts';
 import { forgetAnswers } from './users-answers.ts';
 import { WorkLog } from './work-log.ts';
 

@@ -2,8 +2,8 @@ import { isRecord } from '#api/json.ts';
 import { literalPattern } from '#api/literal-pattern.ts';
 import { say } from '../../texts/index.ts';
 import type { Entry } from './entry.ts';
-import { parseLooseJson } from './model/loose-json.ts';
 import type { ToolCall } from './model/model.ts';
+import { parseLooseJson } from './tools/loose-json.ts';
 import { isWindows } from './tools/user-shell.ts';
 
 /** The result of a call that only repeats what is known. */

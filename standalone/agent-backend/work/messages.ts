@@ -3,7 +3,7 @@ import { isRecord } from '#api/json.ts';
 import type { Entry } from './entry.ts';
 import { messageOf, type ToolCall } from './model/model.ts';
 import { withoutThoughts } from './model/thoughts.ts';
-import { type Album, MOST_PICTURES } from './pictures.ts';
+import { type Album, MOST_PICTURES } from './tools/pictures.ts';
 
 export const INTERRUPTED =
   'Interrupted: it may or may not have taken effect. Look before you repeat it.';

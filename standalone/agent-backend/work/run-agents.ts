@@ -5,6 +5,8 @@ import { MEMORY_PLACES } from '../memory/task-memory.ts';
 import { everybody, type ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
+import { Permissions } from './approvals/permissions.ts';
+import { Reviewer } from './approvals/review/reviewer.ts';
 import {
   describeTask,
   instructionsForCoordinator,
@@ -21,12 +23,10 @@ import { changesIn } from './messages.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
 import { findNeeded } from './needed-connector.ts';
-import { Permissions } from './permissions.ts';
-import { Reviewer } from './review/reviewer.ts';
 import { ShownWork, TodoList } from './shown-work.ts';
 import { type PlannedTask, Team } from './team.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
-import { lookForNewPrograms } from './tools/office-programs.ts';
+import { lookForNewPrograms } from './tools/commands/office-programs.ts';
 import { createTool } from './tools/tool.ts';
 import { WorkLog } from './work-log.ts';
 import type { Workplace } from './workplace.ts';

@@ -2,9 +2,9 @@ import type { Subtask } from '#api/run-stream.ts';
 import { say } from '../../texts/index.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import type { Conversation } from './conversation.ts';
-import { findMeant } from './model/meant-name.ts';
 import { TooWeak } from './model/weak-model.ts';
 import type { ToolInput } from './tools/definitions.ts';
+import { findMeant } from './tools/meant-name.ts';
 import { createTool, type Tool } from './tools/tool.ts';
 import type { WorkLog } from './work-log.ts';
 

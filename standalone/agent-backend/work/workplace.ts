@@ -7,11 +7,11 @@ import type { ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { ProgramsOfRun } from '../running-programs.ts';
 import type { UserMessage } from '../runs/run-store.ts';
 import type { EarlierChange } from '../versions/run-versions.ts';
+import type { Allowed } from './approvals/permissions.ts';
 import type { SubscriptionAccess } from './model/subscription-model.ts';
-import type { Allowed } from './permissions.ts';
-import type { ReadDocument } from './tools/document-reader.ts';
-import type { Connectors } from './tools/mcp-tools.ts';
-import type { InternetWords } from './tools/outside-words.ts';
+import type { InternetWords } from './said/outside-words.ts';
+import type { Connectors } from './tools/connectors/mcp-tools.ts';
+import type { ReadDocument } from './tools/documents/document-reader.ts';
 
 /** What the agents of a run need from the backend. */
 export interface Workplace {

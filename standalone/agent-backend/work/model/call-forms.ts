@@ -1,14 +1,14 @@
 import { isRecord } from '#api/json.ts';
 import { TOOLS } from '../tools/definitions.ts';
-import type { Tool } from '../tools/tool.ts';
 import {
   matchAt,
   parseArguments,
   parseLooseJson,
   readEntries,
   readLooseJson,
-} from './loose-json.ts';
-import { findMeant, INPUT_KEYS } from './meant-name.ts';
+} from '../tools/loose-json.ts';
+import { findMeant, INPUT_KEYS } from '../tools/meant-name.ts';
+import type { Tool } from '../tools/tool.ts';
 
 export type Tools = Record<string, Pick<Tool, 'schema'>>;
 type Input = Record<string, unknown>;

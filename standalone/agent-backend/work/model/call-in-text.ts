@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { TOOLS } from '../tools/definitions.ts';
+import { INPUT_KEYS } from '../tools/meant-name.ts';
 import { NAME_KEYS, readCalls, type Tools } from './call-forms.ts';
-import { INPUT_KEYS } from './meant-name.ts';
 import { type Answer, messageOf } from './model.ts';
 
 const LONGEST_SENTENCE = 300;

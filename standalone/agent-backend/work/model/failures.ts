@@ -1,9 +1,9 @@
 import { say } from '../../../texts/index.ts';
-import { withoutKey } from '../secrets-in-failures.ts';
-import { answeredInPlaceOf, tellingReason } from '../unreachable.ts';
-import { isWebPage, titleOf } from '../web-page.ts';
+import { messageIn, parameterIn, parsed, statusMeant, waitIn } from '../failures/refusal.ts';
+import { withoutKey } from '../failures/secrets-in-failures.ts';
+import { answeredInPlaceOf, tellingReason } from '../failures/unreachable.ts';
+import { isWebPage, titleOf } from '../failures/web-page.ts';
 import { WebPageAnswered } from './providers.ts';
-import { messageIn, parameterIn, parsed, statusMeant, waitIn } from './refusal.ts';
 
 interface FailureDetails {
   refused?: ModelFailed['refused'];

@@ -1,7 +1,7 @@
 import type { JSONValue, LanguageModel } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
 import { openRoutes } from '#loopback/internet.ts';
-import { hasWebPage } from '../web-page.ts';
+import { hasWebPage } from '../failures/web-page.ts';
 import { findMessages, withOtherPrefix, withVersion } from './addresses.ts';
 import { findRegion } from './bedrock.ts';
 import { isOllama, viaOwnAddress } from './ollama.ts';

@@ -1,0 +1,99 @@
+import { existsSync } from 'node:fs';
+import { homedir } from 'node:os';
+import { basename, dirname, join, relative, sep } from 'node:path';
+import { isInside, realPlace } from '#disk/inside.ts';
+import { say } from '../../../texts/index.ts';
+import type { Approval } from '../tools/tool.ts';
+import { isWindows } from '../tools/user-shell.ts';
+import { type ConnectorProgram, isPartOf, plainPath } from './connector-programs.ts';
+import { ignoresOnlyOthers, type TextChange } from './ignore-lists.ts';
+import { isPartOfTerminal } from './startup-files.ts';
+
+/**
+ * Says what writing a file in the agents' folder `root` does. Both must be real paths. Without the `change`, the file may
+ * say anything afterwards.
+ */
+export async function effectOfWriting(
+  place: string,
+  root: string,
+  programs: ConnectorProgram[],
+  change?: TextChange,
+): Promise<Pick<Approval, 'kind' | 'key' | 'covers'>> {
+  const one = {
+    key: `write ${place}`,
+    covers: say('A yes for the task covers only this file.'),
+  };
+  const shown = relative(root, place).replaceAll(sep, '/');
+  if (!isInside(root, place)) return { kind: 'act', ...one };
+  if (await maySteerPrograms(place, shown, change)) {
+    const covers = say(
+      'Other programs may run or follow this file by themselves. A yes for the task covers only this file.',
+    );
+    return { kind: 'act', ...one, covers };
+  }
+  const program = programs.find((program) => isPartOf(program, place));
+  if (!program) return { kind: 'write', ...one };
+  const { connector: name } = program;
+  return {
+    kind: 'act',
+    key: `change the program of ${name}`,
+    covers: say('A yes for the task covers the whole program of the connector {name}.', { name }),
+  };
+}
+
+/** Hidden files that only say how texts are laid out, or which settings there can be. */
+const PLAIN = /^\.(?:editorconfig|env\.example)$/;
+/** Where users' programs keep settings, and what starts by itself. */
+const IN_HOME = /^(?:library|appdata|vimfiles)\/|^_g?vimrc$/;
+/** The folder for documents, which has them on Windows, has other names in other languages. */
+const POWERSHELL =
+  /^(?!\.\.)(?:[^/]+\/){1,2}(?:windows)?powershell\/(?:(?:[^/]*[_.])?profile\.ps1|modules\/)/;
+/** Git runs its hooks from any folder that its settings name. */
+const HOOK =
+  /^(?:(?:pre|post)-(?:applypatch|checkout|commit|merge|merge-commit|push|rebase|rewrite)|(?:applypatch|commit|prepare-commit)-msg)$/;
+/** Says what the hooks of many projects run. */
+const HOOK_SETTINGS = /^lefthook(?:-local)?\.(?:ya?ml|toml|json)$/;
+/** What editors and terminals follow once they open the folder. */
+const OPENED = /(^|\/)([^/]+\.code-workspace|mise([./][^/]+)?\.toml)$/;
+/** What agents of other programs follow. */
+const FOLLOWED = /^(?:agents(?:\.override)?|claude(?:\.local)?|gemini)\.md$/;
+
+/**
+ * Whether a file may be the settings of a program, which would then do what it says: a hidden one, one
+ * that makes its folder a Git directory, or one that starts by itself. `path` is relative to the
+ * agents' folder.
+ */
+async function maySteerPrograms(
+  place: string,
+  path: string,
+  change?: TextChange,
+): Promise<boolean> {
+  const shown = plainPath(path);
+  const name = basename(shown);
+  const isPlain = PLAIN.test(name) || (change && (await ignoresOnlyOthers(place, change)));
+  // Windows also finds ".git" as "GIT~1".
+  if (/(^|\/)(\.(?!$)|git~\d|head$)/.test(isPlain ? dirname(shown) : shown)) return true;
+  if ([HOOK, HOOK_SETTINGS, FOLLOWED].some((names) => names.test(name))) return true;
+  if (OPENED.test(shown) || (await isPartOfTerminal(place))) return true;
+  const home = await realPlace(homedir());
+  const inHome = plainPath(relative(home, place).replaceAll(sep, '/'));
+  if (POWERSHELL.test(inHome)) return true;
+  if (IN_HOME.test(inHome) && shown.endsWith(inHome)) return true;
+  if (name === 'config' && existsSync(join(dirname(place), 'HEAD'))) return true;
+  return isOfPython(place, shown);
+}
+
+/** Whether a file is hidden, or one of those that programs keep in the home folder. Both must be real paths. */
+export function belongsToPrograms(place: string, home: string): boolean {
+  const path = isInside(home, place) ? relative(home, place) : place;
+  const shown = plainPath(path.replaceAll(sep, '/'));
+  return /(^|\/)\./.test(shown) || IN_HOME.test(shown) || IN_HOME.test(`${shown}/`);
+}
+
+/** Editors and terminals start the Python that a folder has of its own, and it runs parts of its packages each time. */
+function isOfPython(place: string, shown: string): boolean {
+  if (/(^|\/)(site-packages\/|pyvenv\.cfg$)/.test(shown)) return true;
+  // Elsewhere, a project often has a folder "scripts" of its own beside that Python.
+  const isProgram = (isWindows ? /(^|\/)scripts\/[^/]+$/ : /(^|\/)bin\/[^/]+$/).test(shown);
+  return isProgram && existsSync(join(dirname(dirname(place)), 'pyvenv.cfg'));
+}

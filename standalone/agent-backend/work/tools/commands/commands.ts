@@ -1,0 +1,131 @@
+import { stat } from 'node:fs/promises';
+import { say } from '../../../../texts/index.ts';
+import type { ProgramsOfRun } from '../../../running-programs.ts';
+import { stateOfCommand } from '../../approvals/command-state.ts';
+import type { ConnectorProgram } from '../../approvals/connector-programs.ts';
+import { mayRun } from '../../approvals/may-run.ts';
+import type { UserWords } from '../../said/user-words.ts';
+import type { LongTexts } from '../long-text.ts';
+import { shortLine } from '../short-line.ts';
+import { type Approval, createTool, inOne, type Tool } from '../tool.ts';
+import { foldersOfPrograms, isWindows, userVariables } from '../user-shell.ts';
+import { arrangementOf } from './arranging-commands.ts';
+import { CAREFUL, onlyLooks } from './looking-commands.ts';
+import { runCommand } from './shell.ts';
+
+const TIME_LIMIT_S = 600;
+const ANY_SCRIPT = 'any.sh';
+/** What stands below the output, besides the path of the file with all of it. */
+const LONGEST_END = 300;
+
+interface Surroundings {
+  folder: string;
+  /** Added to the user's environment. */
+  variables: Record<string, string>;
+  programs: ProgramsOfRun;
+  longTexts: LongTexts;
+  /** What the user's connectors run here. */
+  connectorPrograms?: ConnectorProgram[];
+  /** Says which files outside the folder the user has named. */
+  user?: Pick<UserWords, 'hasFile'>;
+}
+
+export function commandTools(place: Surroundings): Record<string, Tool> {
+  const { folder, variables, programs, longTexts } = place;
+  const environment = userVariables().then((users) => ({ ...users, ...variables }));
+  /** The calls that only look around, or put files elsewhere. */
+  const harmless = new WeakSet<object>();
+  async function mayRead(path: string): Promise<boolean> {
+    // Looking there could already tell something to another computer.
+    if (isWindows || !place.user) return false;
+    // In a folder, programs would also find what is hidden.
+    const isFile = (await stat(path).catch(() => null))?.isFile() === true;
+    return isFile && (await place.user.hasFile(path));
+  }
+  return {
+    run_command: createTool('run_command', {
+      label: ({ command, purpose }) => ({
+        kit: 'Terminal Toolkit',
+        method: 'shell exec',
+        // The first line is what the user sees of it at first, as in the question about it.
+        input: [shortLine(purpose), command].filter(Boolean).join('\n'),
+        noted: command,
+      }),
+      async approval(input) {
+        const { command, purpose } = input;
+        const programFolders = environment.then(foldersOfPrograms);
+        if (await onlyLooks(command, folder, programFolders, { mayRead })) {
+          harmless.add(input);
+          return null;
+        }
+        const surroundings = { folder, programFolders, programs: place.connectorPrograms ?? [] };
+        const arrangement = await arrangementOf(command, surroundings);
+        const state = arrangement
+          ? null
+          : await stateOfCommand(command, folder, await programFolders);
+        const asked: Approval = {
+          kind: 'act',
+          title: say('Run a command'),
+          question: say('Run this command?'),
+          details: command,
+          purpose: shortLine(purpose),
+          target: folder,
+          key: `run ${command}`,
+          covers: mayRun(command, ANY_SCRIPT)
+            ? say(
+                '"Allow for this task" allows exactly this command again, even if its script changes.',
+              )
+            : say('A yes for the task covers only this command.'),
+          lasting: state ?? undefined,
+          command,
+          reachesRemote: REMOTE.test(command.replace(/\\\r?\n/g, ' ').replace(/["'\\]/g, '')),
+        };
+        if (!arrangement) return asked;
+        harmless.add(input);
+        const { places, moves } = arrangement;
+        return inOne(
+          places.map((target) => ({
+            ...asked,
+            kind: 'write',
+            target,
+            writesFile: true,
+            ...(!moves && { ownFile: 'new' }),
+          })),
+        );
+      },
+      async use(input, { signal, print, longest }) {
+        const { command, timeout_seconds = TIME_LIMIT_S } = input;
+        const end = await runCommand({
+          command,
+          folder,
+          variables: { ...(await environment), ...(harmless.has(input) && CAREFUL) },
+          programs,
+          signal,
+          limitMs: timeout_seconds * 1000,
+          longest: longest && Math.max(1, longest - longTexts.folder.length - LONGEST_END),
+          onOutput: print,
+        });
+        const parts = [end.output.trimEnd() || say('(no output)')];
+        if (end.longOutput !== null) {
+          const path = await longTexts.save(end.longOutput);
+          parts.push(say('All of the output is in {path}', { path }));
+        }
+        const code = end.exitCode?.toString() ?? say('none, it was ended by a signal');
+        parts.push(
+          end.isOutOfTime
+            ? say('Ended after {count} seconds.', { count: timeout_seconds })
+            : say('Exit code: {code}', { code }),
+        );
+        const text = parts.join('\n\n');
+        return end.exitCode === 0 ? text : { text, hasFailed: true };
+      },
+    }),
+  };
+}
+
+/**
+ * Git commands that transfer versions to or from other places, and attempts to allow them. Git itself
+ * refuses those in scripts.
+ */
+const REMOTE =
+  /\bgit\b[^\n;|&]*\s(push|pull|fetch|clone|ls-remote|remote\s+(update|show|prune)|submodule\s+(add|update))\b|GIT_ALLOW_PROTOCOL/;

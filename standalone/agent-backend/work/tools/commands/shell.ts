@@ -1,0 +1,183 @@
+import { spawn } from 'node:child_process';
+import { stripVTControlCharacters } from 'node:util';
+import { decodeText } from '#api/decode-text.ts';
+import { say } from '../../../../texts/index.ts';
+import type { ProgramsOfRun } from '../../../running-programs.ts';
+import { removeLeftLocks } from '../../../versions/left-locks.ts';
+import { isWindows, SHELL } from '../user-shell.ts';
+import { asOneLine } from './one-line.ts';
+import { withoutEditors } from './unseen-editors.ts';
+
+const LONGEST_OUTPUT = 30_000;
+/** The agent can read this much in a file. */
+const SAVED_OUTPUT = 10_000_000;
+/** Some commands never stop printing, and everything that is shown is also written to disk. */
+const TOLD_OUTPUT = 1_000_000;
+/** Time for the last output if the command's children continue in the background. */
+const LAST_WORDS_MS = 500;
+
+interface CommandRun {
+  command: string;
+  folder: string;
+  variables?: NodeJS.ProcessEnv;
+  programs: ProgramsOfRun;
+  signal: AbortSignal;
+  limitMs: number;
+  /** How many characters of the output are returned, if there is little room for it. */
+  longest?: number;
+  onOutput(text: string): void;
+}
+
+interface CommandEnd {
+  /** Null if a signal ended it. */
+  exitCode: number | null;
+  /** Without the middle part if it is very long. */
+  output: string;
+  /** With the middle part; null if `output` has it, too. */
+  longOutput: string | null;
+  isOutOfTime: boolean;
+}
+
+/** Runs a command in this folder. `programs` ends it if the run is stopped. */
+export function runCommand(run: CommandRun): Promise<CommandEnd> {
+  const { command, folder, variables, programs, signal, limitMs, longest, onOutput } = run;
+  return new Promise((resolve, reject) => {
+    signal.throwIfAborted();
+    const began = Date.now();
+    const child = spawn(isWindows ? asOneLine(command) : command, {
+      cwd: folder,
+      env: withoutEditors({
+        ...process.env,
+        ...variables,
+        ...programs.variables,
+        // Windows would start programs that lie in the folder in place of its own.
+        ...(isWindows && { NoDefaultCurrentDirectoryInExePath: '1' }),
+      }),
+      shell: SHELL,
+      // Its own group, so that everything the command starts can be ended with it.
+      detached: !isWindows,
+      // In a console of its own, it can't change the encoding of ours.
+      windowsHide: true,
+      stdio: ['ignore', 'pipe', 'pipe'],
+    });
+    programs.add(child, async () => {
+      for (const path of await removeLeftLocks(folder, began)) {
+        tell(
+          `\n${say('Git was interrupted. If it reports a lock later, delete {path}', { path })}\n`,
+        );
+      }
+    });
+    const stop = () => programs.end(child);
+    const output = new LongText(Math.min(longest ?? LONGEST_OUTPUT, LONGEST_OUTPUT));
+    let told = 0;
+    let isOutOfTime = false;
+    let isOver = false;
+    let failure: unknown;
+    function tell(text: string): void {
+      if (isOver || told >= TOLD_OUTPUT) return;
+      told += text.length;
+      try {
+        onOutput(text);
+        if (told >= TOLD_OUTPUT) onOutput(`\n${say('… The rest of the output is not shown.')}\n`);
+      } catch (error) {
+        // For example because the disk is full, since the output is also written there.
+        failure ??= error;
+        stop();
+      }
+    }
+    for (const stream of [child.stdout, child.stderr]) {
+      const decode = createDecoder();
+      const withoutCodes = createCodeFilter();
+      stream.on('data', (bytes: Buffer) => {
+        const text = decode(bytes);
+        tell(text);
+        output.add(withoutCodes(text));
+      });
+    }
+    const timer = setTimeout(() => {
+      isOutOfTime = true;
+      stop();
+    }, limitMs);
+
+    async function end(exitCode: number | null): Promise<void> {
+      clearTimeout(timer);
+      await programs.ended();
+      isOver = true;
+      if (signal.aborted) reject(signal.reason);
+      else if (failure) reject(failure);
+      else resolve({ exitCode, output: output.toString(), longOutput: output.long, isOutOfTime });
+    }
+    child.on('error', (error) => {
+      clearTimeout(timer);
+      reject(error);
+    });
+    child.on('exit', (exitCode) => setTimeout(() => void end(exitCode), LAST_WORDS_MS));
+    child.on('close', (exitCode) => void end(exitCode));
+  });
+}
+
+/** A character at the end whose last bytes are still missing. */
+const CUT_CHARACTER = /([\xC2-\xF4]|[\xE0-\xF4][\x80-\xBF]|[\xF0-\xF4][\x80-\xBF]{2})$/;
+
+/** Reads a text in pieces, each as `decodeText` does. Some programs on Windows don't print UTF-8. */
+function createDecoder(): (piece: Buffer) => string {
+  let rest = Buffer.alloc(0);
+  return (piece) => {
+    const bytes = Buffer.concat([rest, piece]);
+    const [cut = ''] = CUT_CHARACTER.exec(bytes.toString('latin1', bytes.length - 3)) ?? [];
+    const end = bytes.length - cut.length;
+    rest = bytes.subarray(end);
+    return decodeText(bytes.subarray(0, end), { ignoreBOM: true });
+  };
+}
+
+/** The beginning of a code at the end, such as one for a colour. */
+// biome-ignore lint/suspicious/noControlCharactersInRegex: they begin and end the codes.
+const CUT_CODE = /\u001b(?:\[[\d;?]{0,50}|\][^\u0007\u001b]{0,2000})?$/;
+
+/** Reads a text in pieces, and leaves out codes for terminals: in reports of tests, they are half of it. */
+function createCodeFilter(): (piece: string) => string {
+  let rest = '';
+  return (piece) => {
+    const text = rest + piece;
+    [rest = ''] = CUT_CODE.exec(text) ?? [];
+    return stripVTControlCharacters(text.slice(0, text.length - rest.length));
+  };
+}
+
+/** Shows both ends of a text: the start tells what it is, and the end how it went. */
+class LongText {
+  private start = '';
+  private end = '';
+  private left = 0;
+  private readonly parts: string[] = [];
+  private room = SAVED_OUTPUT;
+  /** How much of each end is shown. */
+  private readonly shown;
+
+  constructor(longest: number) {
+    this.shown = Math.ceil(longest / 2);
+  }
+
+  /** Null if nothing is left out. */
+  get long(): string | null {
+    if (this.left === 0) return null;
+    const rest = this.room > 0 ? '' : `\n${say('… The rest of the output is not shown.')}`;
+    return this.parts.join('') + rest;
+  }
+
+  add(text: string): void {
+    if (this.room > 0) this.parts.push(text.slice(0, this.room));
+    this.room -= text.length;
+    const room = this.shown - this.start.length;
+    this.start += text.slice(0, room);
+    const end = this.end + text.slice(room);
+    this.end = end.slice(-this.shown);
+    this.left += end.length - this.end.length;
+  }
+
+  toString(): string {
+    const gap = this.left > 0 ? `\n\n… ${this.left} characters left out …\n\n` : '';
+    return this.start + gap + this.end;
+  }
+}
