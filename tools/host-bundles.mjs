@@ -112,7 +112,8 @@ export function hostBundles(folder) {
         'launched-browser': 'host/platform/agents-port/launched-browser.ts',
         'example-skills': 'host/services/example-skills.ts',
         'document-worker': 'host/services/files/documents/worker.ts',
-        'agents-document-worker': 'standalone/agent-backend/work/tools/documents/document-worker.ts',
+        'agents-document-worker':
+          'standalone/agent-backend/work/tools/documents/document-worker.ts',
       },
       outdir: folder,
       platform: 'node',

@@ -2,6 +2,38 @@ import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, normalize, sep } from 'node:path';
 import { codeFolders } from './current-build.mjs';
 
+const WORK = 'standalone/agent-backend/work';
+/** What agents are made of. Each folder with those beside it that it may import. */
+const PARTS_OF_WORK = {
+  'tools/pages': ['tools/browsers', 'tools/*.ts', 'approvals', 'said'],
+  'tools/browsers': ['tools/*.ts', 'approvals', 'said'],
+  'tools/services': ['tools/connectors', 'tools/*.ts', 'model', 'failures'],
+  'tools/connectors': ['tools/*.ts', 'approvals', 'failures'],
+  'tools/files': ['tools/documents', 'tools/*.ts', 'approvals', 'said'],
+  'tools/commands': ['tools/*.ts', 'approvals', 'said'],
+  'tools/documents': ['tools/*.ts'],
+  'tools/knowledge': ['tools/*.ts', 'said'],
+  'tools/*.ts': [],
+  'approvals/review': ['approvals/*.ts', 'tools/*.ts', 'model', 'said'],
+  'approvals/*.ts': ['tools/*.ts', 'said'],
+  model: ['tools/*.ts', 'failures'],
+  said: ['tools/*.ts'],
+  failures: [],
+};
+/** What all of them may import. */
+const BESIDE_WORK = [
+  'standalone/texts',
+  'standalone/secrets',
+  'standalone/bundles',
+  'standalone/agent-backend/*.ts',
+  'standalone/agent-backend/changes',
+  'standalone/agent-backend/library',
+  'standalone/agent-backend/memory',
+  'standalone/agent-backend/runs',
+  'standalone/agent-backend/versions',
+];
+const FOR_SERVICES = ['browsers', 'disk', 'documents', 'loopback'];
+
 /**
  * Each layer with what it may import, apart from itself. A star stands for any single name. A file
  * belongs to the first layer that matches.
@@ -57,7 +89,13 @@ const LAYERS = {
   'host/texts': [],
   'host/*.*': ['browsers', 'disk'],
 
-  standalone: ['browsers', 'disk', 'documents', 'loopback'],
+  ...Object.fromEntries(
+    Object.entries(PARTS_OF_WORK).map(([part, others]) => [
+      `${WORK}/${part}`,
+      [...others.map((other) => `${WORK}/${other}`), ...BESIDE_WORK, ...FOR_SERVICES],
+    ]),
+  ),
+  standalone: [WORK, ...FOR_SERVICES],
   browsers: ['disk', 'loopback'],
   disk: [],
   documents: [],

@@ -9,7 +9,7 @@ import { Browsers } from '../../standalone/agent-backend/work/tools/browsers/bro
 import {
   openPageAgent,
   refsOf,
-} from '../../standalone/agent-backend/work/tools/testing/page-agent.ts';
+} from '../../standalone/agent-backend/work/tools/pages/testing/page-agent.ts';
 import type { Bench } from '../bench.mjs';
 import { freePort } from '../services.mjs';
 

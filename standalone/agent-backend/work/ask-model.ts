@@ -1,9 +1,9 @@
 import { isRecord } from '#api/json.ts';
 import type { Run } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
-import { findContextWindow, shareOf } from './context-window.ts';
 import { countPictures } from './messages.ts';
 import { withoutBegunCall } from './model/call-in-text.ts';
+import { findContextWindow, shareOf } from './model/context-window.ts';
 import { ModelFailed } from './model/failures.ts';
 import { withMeantCalls } from './model/meant-calls.ts';
 import type { Answer, Model } from './model/model.ts';

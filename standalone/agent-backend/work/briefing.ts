@@ -6,7 +6,7 @@ import { listUsersFiles } from '../list-files.ts';
 import { countTokens } from '../memory/notes.ts';
 import { findIgnored } from '../versions/ignored-files.ts';
 import type { EarlierChange } from '../versions/run-versions.ts';
-import { CHARACTERS_PER_TOKEN } from './context-window.ts';
+import { CHARACTERS_PER_TOKEN } from './model/context-window.ts';
 import { overviewOf } from './tools/files/folder-overview.ts';
 import type { LongTexts } from './tools/long-text.ts';
 import { isPicture } from './tools/pictures.ts';

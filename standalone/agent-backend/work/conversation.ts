@@ -1,10 +1,10 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { ModelMessage } from 'ai';
 import { countTokens } from '../memory/notes.ts';
-import type { ContextWindow } from './context-window.ts';
 import type { Entry } from './entry.ts';
 import { Circles } from './going-in-circles.ts';
 import { type Reader, textOf, toMessages } from './messages.ts';
+import type { ContextWindow } from './model/context-window.ts';
 import type { ToolCall } from './model/model.ts';
 import { Album } from './tools/pictures.ts';
 

@@ -16,10 +16,15 @@ import {
   type Situation,
   withoutMemory,
 } from './briefing.ts';
-import { type ContextWindow, findContextWindow, SMALL_WINDOW, shareOf } from './context-window.ts';
 import type { Conversation } from './conversation.ts';
 import { literalActions, literalPlan, needsModel } from './literal-actions.ts';
 import { changesIn } from './messages.ts';
+import {
+  type ContextWindow,
+  findContextWindow,
+  SMALL_WINDOW,
+  shareOf,
+} from './model/context-window.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
 import { findNeeded } from './needed-connector.ts';

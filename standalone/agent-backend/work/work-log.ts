@@ -4,6 +4,7 @@ import { appendLine, openLines, readWholeLines, replaceLines } from '#disk/appen
 import { keepDamagedCopy } from '#disk/damaged-copy.ts';
 import { Conversation } from './conversation.ts';
 import type { Entry } from './entry.ts';
+import type { KeptFacts } from './tools/kept-facts.ts';
 
 type Line = { agent: string; entries: Entry[] } | { fact: string; value: unknown };
 
@@ -11,7 +12,7 @@ type Line = { agent: string; entries: Entry[] } | { fact: string; value: unknown
  * What agents need to continue after an interruption at any moment: what they said and did, and
  * facts such as the plan.
  */
-export class WorkLog {
+export class WorkLog implements KeptFacts {
   private readonly conversations = new Map<string, Conversation>();
   private readonly facts = new Map<string, unknown>();
   private descriptor: number;

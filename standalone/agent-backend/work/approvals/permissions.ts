@@ -4,8 +4,8 @@ import { showDirectionMarks, showOnOneLine } from '#api/hidden-characters.ts';
 import { isInside } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
 import type { Asker, Run } from '../../runs/run.ts';
+import type { KeptFacts } from '../tools/kept-facts.ts';
 import { type Approval, type ApprovalKind, partsOf } from '../tools/tool.ts';
-import type { WorkLog } from '../work-log.ts';
 import { mayRun } from './may-run.ts';
 
 /** What an agent is told if the user says no. */
@@ -91,7 +91,7 @@ export class Permissions {
     private readonly run: Run,
     private readonly space: Allowed,
     /** The run's. */
-    private readonly log?: Pick<WorkLog, 'recall' | 'remember'>,
+    private readonly log?: KeptFacts,
   ) {}
 
   /** Whether the user has said no since they have written something. The same in another way needs them, too. */

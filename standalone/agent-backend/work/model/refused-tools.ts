@@ -1,7 +1,7 @@
 import { say } from '../../../texts/index.ts';
-import { shareOf } from '../context-window.ts';
 import { fitTools, lengthOf } from '../tools/fitting-tools.ts';
 import type { Tool } from '../tools/tool.ts';
+import { shareOf } from './context-window.ts';
 import { ModelFailed } from './failures.ts';
 import type { Answer, Model, Question } from './model.ts';
 import { type Quirks, quirksOf, remember } from './quirks.ts';

@@ -1,6 +1,5 @@
 import { type Said, secretsIn } from '../../../secrets/secrets-in-messages.ts';
 import { KnownAddresses } from './known-addresses.ts';
-import { isNamedIn } from './named-files.ts';
 import { SaidMessage, withSpaces } from './said-message.ts';
 import { formsOf, type SecretForms, searchFor } from './secret-forms.ts';
 import { hasWords } from './whole-words.ts';
@@ -32,12 +31,6 @@ export class UserWords {
 
   hasAddress(address: URL): boolean {
     return this.addresses.has(address);
-  }
-
-  /** Whether the user has named a file by its path, or a folder in which it lies. */
-  hasFile(path: string): Promise<boolean> {
-    const texts = this.messages.map(({ text }) => text);
-    return isNamedIn(texts, path);
   }
 
   /** Whether the user has named the site of the page. */

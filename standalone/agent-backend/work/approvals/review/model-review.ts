@@ -1,5 +1,5 @@
 import { inParallel } from '#api/in-parallel.ts';
-import { CHARACTERS_PER_TOKEN, findContextWindow } from '../../context-window.ts';
+import { CHARACTERS_PER_TOKEN, findContextWindow } from '../../model/context-window.ts';
 import type { Model, Question } from '../../model/model.ts';
 import { inTurn } from '../../model/service-turns.ts';
 import { TRIAL, type Verdict, type WantedStep } from './trial-steps.ts';

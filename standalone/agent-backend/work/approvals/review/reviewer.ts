@@ -3,8 +3,8 @@ import type { Model } from '../../model/model.ts';
 import { sitesInCommand } from '../../said/sites-in-command.ts';
 import { isOnThisComputer } from '../../said/this-computer.ts';
 import type { UserWords } from '../../said/user-words.ts';
+import type { KeptFacts } from '../../tools/kept-facts.ts';
 import type { Approval } from '../../tools/tool.ts';
-import type { WorkLog } from '../../work-log.ts';
 import { isDocument, mayRun } from '../may-run.ts';
 import type { Allowed, StepReviewer } from '../permissions.ts';
 import { isRoutine, LONGEST } from './model-review.ts';
@@ -28,15 +28,13 @@ const ANY_PROGRAM = 'program';
 /** Other agents of the team may write more during a review, which then begins again. */
 const MOST_REVIEWS = 3;
 
-type SessionLog = Pick<WorkLog, 'recall' | 'remember'>;
-
 interface Parts {
   task: string;
   model: Model;
   space: Allowed;
   user: UserWords;
   /** The session's, because a later task may run what this one has written. */
-  log: SessionLog;
+  log: KeptFacts;
   signal: AbortSignal;
   /** Receives the tokens that the reviews cost. */
   used(tokens: number): void;
@@ -163,12 +161,12 @@ function isNamedIn(text: string, { path }: Prepared): boolean {
   return path !== undefined && text.includes(basename(path));
 }
 
-function preparedIn(log: SessionLog): Prepared[] {
+function preparedIn(log: KeptFacts): Prepared[] {
   return log.recall(PREPARED) ?? [];
 }
 
 /** Call this when a task is deleted. What it has written may still be there, so the user decides about the next command. */
-export function forgetPrepared(log: SessionLog, task: string): void {
+export function forgetPrepared(log: KeptFacts, task: string): void {
   const prepared = preparedIn(log);
   const left = prepared.filter((one) => one.task !== task);
   if (left.length < prepared.length) log.remember(PREPARED, [...left, { task: '', text: null }]);

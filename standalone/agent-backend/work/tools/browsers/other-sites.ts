@@ -1,8 +1,8 @@
 import type { Asker } from '../../../runs/run.ts';
+import { approvalToLoad, approvalToOpen } from '../../approvals/address-approvals.ts';
 import type { Permissions } from '../../approvals/permissions.ts';
 import type { OutsideWords } from '../../said/outside-words.ts';
 import { isOnThisComputer, isOwnPage } from '../../said/this-computer.ts';
-import { approvalToLoad, approvalToOpen } from '../pages/approvals.ts';
 
 const OWN_HOSTS = ['localhost:*', '*.localhost:*', '127.0.0.1:*'];
 

@@ -1,4 +1,4 @@
-import type { WorkLog } from '../../work-log.ts';
+import type { KeptFacts } from '../../tools/kept-facts.ts';
 
 /** The tabs that a task has left open. */
 export interface LeftTabs {
@@ -16,7 +16,7 @@ export class SessionPages {
   /** Counts the refs. None is used twice, because agents still read the old ones in their conversation. */
   readonly refNumbers: { last: number };
 
-  constructor(private readonly log: Pick<WorkLog, 'recall' | 'remember'>) {
+  constructor(private readonly log: KeptFacts) {
     this.refNumbers = { last: log.recall('last ref') ?? 0 };
   }
 

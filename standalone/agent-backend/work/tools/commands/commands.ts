@@ -4,6 +4,7 @@ import type { ProgramsOfRun } from '../../../running-programs.ts';
 import { stateOfCommand } from '../../approvals/command-state.ts';
 import type { ConnectorProgram } from '../../approvals/connector-programs.ts';
 import { mayRun } from '../../approvals/may-run.ts';
+import { isNamedBy } from '../../approvals/named-files.ts';
 import type { UserWords } from '../../said/user-words.ts';
 import type { LongTexts } from '../long-text.ts';
 import { shortLine } from '../short-line.ts';
@@ -27,7 +28,7 @@ interface Surroundings {
   /** What the user's connectors run here. */
   connectorPrograms?: ConnectorProgram[];
   /** Says which files outside the folder the user has named. */
-  user?: Pick<UserWords, 'hasFile'>;
+  user?: Pick<UserWords, 'messages'>;
 }
 
 export function commandTools(place: Surroundings): Record<string, Tool> {
@@ -40,7 +41,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
     if (isWindows || !place.user) return false;
     // In a folder, programs would also find what is hidden.
     const isFile = (await stat(path).catch(() => null))?.isFile() === true;
-    return isFile && (await place.user.hasFile(path));
+    return isFile && (await isNamedBy(place.user, path));
   }
   return {
     run_command: createTool('run_command', {

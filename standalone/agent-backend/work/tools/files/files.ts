@@ -10,6 +10,7 @@ import { FORMS, spelledAsThere } from '#disk/spelled-as-there.ts';
 import { say } from '../../../../texts/index.ts';
 import { Turns } from '../../../turns.ts';
 import type { ConnectorProgram } from '../../approvals/connector-programs.ts';
+import { isNamedBy } from '../../approvals/named-files.ts';
 import { effectOfWriting } from '../../approvals/steering-files.ts';
 import type { UserWords } from '../../said/user-words.ts';
 import type { ToolInput } from '../definitions.ts';
@@ -62,7 +63,7 @@ interface Places {
   /** Those that a browser has saved for the run's agents. They may be read without asking. */
   savedFiles?: MadeFiles;
   /** Says which other files the user has named. These may be read without asking, too. */
-  user?: Pick<UserWords, 'hasFile'>;
+  user?: Pick<UserWords, 'messages'>;
   /** How far the agent's conversation has come. */
   progress(): Progress;
   readDocument: ReadDocument;
@@ -98,7 +99,8 @@ export function fileTools(places: Places): Record<string, Tool> {
     const path = await realPlace(named);
     const roots = await Promise.all([folder, ...attached, ...places.readable].map(realPlace));
     if (roots.some((root) => isInside(root, path))) return null;
-    if ((await places.savedFiles?.has(path)) || (await places.user?.hasFile(named))) return null;
+    if (await places.savedFiles?.has(path)) return null;
+    if (places.user && (await isNamedBy(places.user, named))) return null;
     const isFolder = (await stat(path).catch(() => null))?.isDirectory();
     return {
       kind: 'tell',

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
 import type { Run } from '../../../runs/run.ts';
+import { approvalToLoad, approvalToOpen } from '../../approvals/address-approvals.ts';
 import { Permissions } from '../../approvals/permissions.ts';
 import { OutsideWords } from '../../said/outside-words.ts';
 import { UserWords } from '../../said/user-words.ts';
 import type { Approval } from '../tool.ts';
-import { approvalToConfirm, approvalToFill, approvalToLoad, approvalToOpen } from './approvals.ts';
+import { approvalToConfirm, approvalToFill } from './approvals.ts';
 import type { Effect } from './effects.ts';
 
 const words = new OutsideWords(

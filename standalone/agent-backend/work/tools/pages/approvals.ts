@@ -1,11 +1,16 @@
-import querystring from 'node:querystring';
 import { say } from '../../../../texts/index.ts';
 import { isToLook, saysThatItActs } from '../../approvals/acting-words.ts';
+import {
+  aboutPage,
+  approvalToOpen,
+  approvalToTell,
+  placeOf,
+  saidWith,
+} from '../../approvals/address-approvals.ts';
 import type { OutsideWords } from '../../said/outside-words.ts';
-import { addressesWithin } from '../../said/sent-addresses.ts';
 import { isOnThisComputer, isOwnPage } from '../../said/this-computer.ts';
 import { shortLine } from '../short-line.ts';
-import { type Approval, type ApprovalKind, inOne, partsOf } from '../tool.ts';
+import { type Approval, type ApprovalKind, partsOf } from '../tool.ts';
 import type { Effect } from './effects.ts';
 import { isDateOrTime } from './written-dates.ts';
 
@@ -14,73 +19,6 @@ const HARMLESS = /^(tab|section|combobox|listbox|textbox|searchbox)$/;
 
 /** In digits. Longer numbers are those of cards, accounts and phones. */
 const LONGEST_AMOUNT = 7;
-
-/** Returns null if the agents have the address from outside, and it only leads somewhere. */
-export function approvalToOpen(address: string, words: OutsideWords): Approval | null {
-  if (words.user.hasAddress(new URL(address))) return null;
-  const toTell = words.hasAddress(address) ? [] : approvalsToTellByAddress(address, words);
-  if (!saysThatItActs(address)) return inOne(toTell);
-  const key = `open ${address}`;
-  return {
-    kind: 'tell',
-    ...about(address),
-    question: say('Open an address on {place} that may change something there?', {
-      place: placeOf(address),
-    }),
-    details: address,
-    key,
-    also: toTell.flatMap((one) => (one.target === address ? saidWith(key, one) : one)),
-  };
-}
-
-/** Many sites lead on to whatever address stands in theirs, so its site would be told, too. */
-function approvalsToTellByAddress(address: string, words: OutsideWords): Approval[] {
-  const others = addressesWithin(address).filter(
-    (one) => placeOf(one) !== placeOf(address) && !words.hasAddress(one),
-  );
-  return [address, ...others].flatMap((one) => approvalToTellByAddress(one, words) ?? []);
-}
-
-function approvalToTellByAddress(address: string, words: OutsideWords): Approval | null {
-  // The address can have codes of codes.
-  const written = querystring.unescape(querystring.unescape(address));
-  const site = words.user.siteOfSecretIn(written, address);
-  if (!site) return isOwnPage(address) ? null : approvalToVisit(address);
-  const place = placeOf(address);
-  return {
-    kind: 'misdirect',
-    ...about(address),
-    question: say('Open an address on {place} that contains what you said for {site}?', {
-      place,
-      site,
-    }),
-    details: address,
-    key: `open ${address}`,
-  };
-}
-
-/**
- * The page would tell its own words to the sites of the addresses, of which there is at least one. The answer holds for
- * the task: the page is loaded again after it.
- */
-export function approvalToLoad(page: string, addresses: string[], words: OutsideWords): Approval {
-  const parts = addresses.flatMap((address) =>
-    partsOf(approvalToOpen(address, words) ?? approvalToVisit(address)),
-  );
-  const sites = [...new Set(parts.map(({ target }) => placeOf(target)))].join(', ');
-  const question = say('Let the page on {place} load something from {sites}?', {
-    place: placeOf(page),
-    sites,
-  });
-  const [first, ...others] = parts.map((part) => ({
-    ...part,
-    question: part.isAboutOther ? question : part.question,
-    // That would also let agents open pages there.
-    lasting: undefined,
-    isAboutOther: true,
-  }));
-  return { ...(first as Approval), also: others };
-}
 
 /** Returns null if the click only leads somewhere, or prepares what is sent later. */
 export function approvalToClick(effect: Effect, words: OutsideWords): Approval | null {
@@ -109,7 +47,7 @@ export function approvalToStep(effect: Effect): Approval {
   const quoted = inQuotes(name);
   return {
     kind: !isStep ? 'act' : needsNoMouse ? 'step' : stepOn(page),
-    ...about(page),
+    ...aboutPage(page),
     // The same button can lead to the next page, or order what is on it.
     question: questionToClick(effect, isStep ? '' : before.text),
     details: sends,
@@ -166,7 +104,7 @@ export function approvalToFill(
     const key = `submit ${name} ${place}`;
     return {
       kind: role === 'searchbox' ? stepOn(page) : 'act',
-      ...about(page),
+      ...aboutPage(page),
       question: say('Fill in and send "{name}" on {place}?', field),
       details: sendsBeside ? `${name}: ${text}\n${sendsBeside}` : text,
       key,
@@ -179,7 +117,7 @@ export function approvalToFill(
     const choice = inQuotes(text);
     return {
       kind: stepOn(page),
-      ...about(page),
+      ...aboutPage(page),
       question: say('Choose "{choice}" at "{name}" on {place}?', { ...field, choice }),
       details: choice === text ? '' : text,
       key,
@@ -192,7 +130,7 @@ export function approvalToFill(
   const isTried = isOwnPage(page) && !/[\r\n]/.test(text);
   return {
     kind: isTried ? 'try' : HARMLESS.test(role) ? 'step' : 'act',
-    ...about(page),
+    ...aboutPage(page),
     question: say('Fill in "{name}" on {place}?', field),
     details: `${name}: ${text}`,
     ...form,
@@ -240,7 +178,7 @@ function approvalToType(effect: Effect, text: string, words: OutsideWords): Appr
   const form = wholeForm(effect);
   return {
     kind: siteOfSecret ? 'misdirect' : 'tell',
-    ...about(page),
+    ...aboutPage(page),
     question: say('Type what you said for {site} into "{name}" on {place}?', {
       site,
       name: inQuotes(name || role),
@@ -265,13 +203,6 @@ function approvalToChoose(
   const isSaid = choice !== '' && choice.split('\n').every((part) => user.has(part));
   const isKnown = user.hasSite(page) || isSaid;
   return isKnown ? null : approvalToTellPage(page, told);
-}
-
-/** The question with this key already says that the site is told something. */
-function saidWith(key: string, toTell: Approval | null): Approval[] {
-  if (!toTell) return [];
-  const isSaid = /^(tell|visit) /.test(toTell.key);
-  return [isSaid ? { ...toTell, coveredBy: key } : toTell];
 }
 
 /** The page gets the answer at once, as if a field was filled in and sent. */
@@ -304,7 +235,7 @@ export function approvalToConfirm(page: string, message: string): Approval {
   const place = placeOf(page);
   return {
     kind: 'act',
-    ...about(page),
+    ...aboutPage(page),
     question: say('Answer this question of {place} with OK?', { place }),
     details: message,
     key: `confirm ${message} ${place}`,
@@ -320,35 +251,6 @@ function approvalToTellPage(page: string, words: string): Approval | null {
   return isOwnPage(page) ? null : approvalToTell(page, words);
 }
 
-/** Asks only once about each site. Whoever lets agents fill in fields there lets them open its pages, too. */
-function approvalToVisit(address: string): Approval {
-  const place = placeOf(address);
-  return {
-    ...approvalToTell(address, address),
-    question: say('Open {place}?', { place }),
-    key: `visit ${place}`,
-    coveredBy: `tell ${place}`,
-  };
-}
-
-/** Asks only once about each site. */
-function approvalToTell(page: string, words: string): Approval {
-  const place = placeOf(page);
-  return {
-    kind: 'tell',
-    ...about(page),
-    question: say('Open pages on {place} and fill in fields there?', { place }),
-    details: words,
-    key: `tell ${place}`,
-    lasting: {},
-    isAboutOther: true,
-  };
-}
-
-function about(page: string): Pick<Approval, 'title' | 'target'> {
-  return { title: say('Use a web page'), target: page };
-}
-
 /** The page has chosen the name. It must neither seem to end early nor hide what follows. */
 function inQuotes(name: string): string {
   return shortLine(quotable(name));
@@ -358,8 +260,4 @@ function quotable(text: string): string {
   // Some marks are also the arrows between the pages of a list.
   const arrows = text.replace(/[‹«]/g, '<').replace(/[›»]/g, '>');
   return arrows.replace(/\p{Quotation_Mark}/gu, "'");
-}
-
-function placeOf(page: string): string {
-  return new URL(page).host || page;
 }

@@ -13,7 +13,7 @@ import { freePort } from '../../../../../tools/services.mjs';
 import { WorkLog } from '../../work-log.ts';
 import { Browsers } from '../browsers/browsers.ts';
 import { MadeFiles } from '../made-files.ts';
-import { openPageAgent, refsOf } from '../testing/page-agent.ts';
+import { openPageAgent, refsOf } from './testing/page-agent.ts';
 
 const PAGES: Record<string, string> = {
   '/': `<title>Form</title><label>Name <input></label>

@@ -1,5 +1,6 @@
 import type { ElementHandle } from 'puppeteer-core';
 import type { Asker, Run } from '../../../runs/run.ts';
+import { approvalToOpen } from '../../approvals/address-approvals.ts';
 import type { Permissions } from '../../approvals/permissions.ts';
 import type { OutsideWords } from '../../said/outside-words.ts';
 import type { Browsers } from '../browsers/browsers.ts';
@@ -14,7 +15,7 @@ import {
   type Tool,
   type ToolUse,
 } from '../tool.ts';
-import { approvalToClick, approvalToFill, approvalToOpen, approvalToStep } from './approvals.ts';
+import { approvalToClick, approvalToFill, approvalToStep } from './approvals.ts';
 import { PageClicks } from './clicks.ts';
 import { boxesFor, fillInCode } from './codes.ts';
 import { fillInText } from './dates.ts';

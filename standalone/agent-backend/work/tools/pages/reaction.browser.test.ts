@@ -11,7 +11,7 @@ import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../../tools/services.mjs';
 import { Browsers } from '../browsers/browsers.ts';
-import { openPageAgent, refsOf } from '../testing/page-agent.ts';
+import { openPageAgent, refsOf } from './testing/page-agent.ts';
 
 /**
  * How pages go on after they have said "Loading". `tell` says something else instead, and `load` fetches it in so many

@@ -2,12 +2,12 @@ import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
-import { Programs } from '../running-programs.ts';
-import { plainRequest } from '../trial-tasks/plain-request.ts';
+import { Programs } from '../../running-programs.ts';
+import { plainRequest } from '../../trial-tasks/plain-request.ts';
+import { commandTools } from '../tools/commands/commands.ts';
+import { LongTexts } from '../tools/long-text.ts';
+import type { Tool, ToolUse } from '../tools/tool.ts';
 import { fitResults, fitSkills } from './context-window.ts';
-import { commandTools } from './tools/commands/commands.ts';
-import { LongTexts } from './tools/long-text.ts';
-import type { Tool, ToolUse } from './tools/tool.ts';
 
 test('a model with a small context window still knows the names of all skills', () => {
   const skills = Array.from({ length: 300 }, (_, number) => ({

@@ -3,12 +3,24 @@ import { homedir } from 'node:os';
 import { basename, dirname, relative, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { isInside, realPlace } from '#disk/inside.ts';
-import { belongsToPrograms } from '../approvals/steering-files.ts';
+import type { UserWords } from '../said/user-words.ts';
+import { belongsToPrograms } from './steering-files.ts';
 
 /** What can follow a path in a sentence. Some languages go on without a space. */
 const AFTER =
   /[\\/]?(?:$|[^\p{L}\p{M}\d_.~\\/-]|\.+(?:$|[^\p{L}\p{M}\d_.~\\/-])|(?<=[a-z\d][\\/]?)[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}])/iuy;
 const BEFORE = /[\w.~$%\\/-]$/;
+
+/** Whether the user has named a file by its path, or a folder in which it lies. */
+export function isNamedBy(
+  { messages }: Pick<UserWords, 'messages'>,
+  path: string,
+): Promise<boolean> {
+  return isNamedIn(
+    messages.map(({ text }) => text),
+    path,
+  );
+}
 
 /**
  * Whether one of the texts names a file by its path, or a folder in which it really lies. That doesn't hold for hidden

@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { join } from 'node:path';
-import type { Run } from '../../../runs/run.ts';
-import { Permissions } from '../../approvals/permissions.ts';
-import { OutsideWords } from '../../said/outside-words.ts';
-import { UserWords } from '../../said/user-words.ts';
-import { WorkLog } from '../../work-log.ts';
-import type { Browsers } from '../browsers/browsers.ts';
-import { SessionPages } from '../browsers/session-pages.ts';
-import { LongTexts } from '../long-text.ts';
-import { MadeFiles } from '../made-files.ts';
-import { pageTools } from '../pages/pages.ts';
+import type { Run } from '../../../../runs/run.ts';
+import { Permissions } from '../../../approvals/permissions.ts';
+import { OutsideWords } from '../../../said/outside-words.ts';
+import { UserWords } from '../../../said/user-words.ts';
+import { WorkLog } from '../../../work-log.ts';
+import type { Browsers } from '../../browsers/browsers.ts';
+import { SessionPages } from '../../browsers/session-pages.ts';
+import { LongTexts } from '../../long-text.ts';
+import { MadeFiles } from '../../made-files.ts';
+import { pageTools } from '../pages.ts';
 
 interface Surroundings {
   browsers: Browsers;
