@@ -6,12 +6,11 @@ import { describeServer } from '../profiles/destinations.ts';
 import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { StartingServer } from '../profiles/profile-servers.ts';
 import type { Asker, Run } from '../runs/run.ts';
-import { approvalToOpen } from './approvals/address-approvals.ts';
 import { type ConnectorProgram, findPrograms } from './approvals/connector-programs.ts';
-import { askAboutSecrets } from './approvals/misdirected-secrets.ts';
 import type { Permissions } from './approvals/permissions.ts';
 import { describeConnectors } from './briefing.ts';
 import type { Conversation } from './conversation.ts';
+import { guard } from './guard.ts';
 import { type ContextWindow, shareOf } from './model/context-window.ts';
 import type { OutsideWords } from './said/outside-words.ts';
 import { addressesSentIn } from './said/sent-addresses.ts';
@@ -23,7 +22,7 @@ import type { LongTexts } from './tools/long-text.ts';
 import type { MadeFiles } from './tools/made-files.ts';
 import type { SavedFiles } from './tools/saved-files.ts';
 import { hiderOf } from './tools/secrets-in-results.ts';
-import { type Approval, changeTools, inOne, type Tool } from './tools/tool.ts';
+import type { Approval, Tool } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
 /** What connectors share with the run's other tools. */
@@ -240,25 +239,15 @@ export class RunConnectors {
     const tools = await this.missing.explain(looking, tell);
     this.missing.noteReady(Object.keys(all).filter((name) => !missing.includes(name)));
     words.hear(about.join('\n'));
-    const asking = changeTools(tools, (tool) => ({
-      approval: (input) => this.approvalToUse(tool, input),
-    }));
-    const careful = askAboutSecrets(asking, words.user, this.findPages);
     const waiting = this.missing.tools(
       missing.map((name) => ({ name, server: all[name] ?? {}, isUsers: isUsers(name) })),
     );
     return {
-      tools: { ...words.from(words.to(careful)), ...waiting },
+      tools: guard({ ...tools, ...waiting }, { folder, words, findPages: this.findPages }),
       about,
       missing,
       changes: found,
     };
-  }
-
-  /** Whoever allows a connector that fetches pages hasn't allowed it to tell others anything. */
-  private async approvalToUse(tool: Tool, input: unknown): Promise<Approval | null> {
-    const toOpen = addressesSentIn(input).map((one) => approvalToOpen(one, this.parts.words));
-    return inOne([await tool.approval?.(input), ...toOpen]);
   }
 
   private readonly findPages = (input: unknown, connector: string): (string | null)[] => {

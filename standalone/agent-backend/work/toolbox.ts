@@ -7,21 +7,18 @@ import { withOwnNames } from '../library/skills.ts';
 import type { TaskMemory } from '../memory/task-memory.ts';
 import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Asker, Run } from '../runs/run.ts';
-import { askAboutSecrets } from './approvals/misdirected-secrets.ts';
 import type { Permissions } from './approvals/permissions.ts';
 import type { Conversation } from './conversation.ts';
+import { guard } from './guard.ts';
 import { type ContextWindow, fitResults, fitSkills } from './model/context-window.ts';
 import { RunConnectors } from './run-connectors.ts';
 import { OutsideWords } from './said/outside-words.ts';
-import { sitesInCommand } from './said/sites-in-command.ts';
 import { UserWords } from './said/user-words.ts';
 import { Browsers } from './tools/browsers/browsers.ts';
 import { SessionPages } from './tools/browsers/session-pages.ts';
 import { commandTools } from './tools/commands/commands.ts';
 import { describePrograms } from './tools/commands/office-programs.ts';
-import type { ToolInput } from './tools/definitions.ts';
 import { fileTools } from './tools/files/files.ts';
-import { inFolder } from './tools/in-folder.ts';
 import { memoryTools } from './tools/knowledge/memory.ts';
 import { skillTools } from './tools/knowledge/skills.ts';
 import { LongTexts } from './tools/long-text.ts';
@@ -164,41 +161,29 @@ export class Toolbox {
     const attached = place.messagesOf(run.request).flatMap(({ attaches = [] }) => attaches);
     const skillFolders = skills.map(({ path }) => dirname(path));
     const readable = [longTexts.folder, ...skillFolders, ...profile.readable];
-    return {
-      ...inFolder(folder, {
-        ...(kits.includes('Terminal Toolkit') &&
-          askAboutSecrets(
-            commandTools({
-              folder,
-              variables: { ...profile.variables, ...permissions.variables },
-              programs: place.programsOf(run.request),
-              longTexts,
-              connectorPrograms: this.connectors.programs,
-              user: words.user,
-            }),
-            words.user,
-            (input) =>
-              sitesInCommand(
-                (input as ToolInput<'run_command'>).command,
-                (text) => words.user.secretsIn(text).length > 0,
-              ),
-          )),
-        ...words.to(
-          fileTools({
-            folder,
-            attached,
-            readable,
-            results: longTexts.folder,
-            madeFiles: this.madeFiles,
-            programs: this.connectors.programs,
-            user: words.user,
-            progress: () => conversation,
-            savedFiles,
-            readDocument: place.readDocument,
-          }),
-        ),
+    const tools = {
+      ...(kits.includes('Terminal Toolkit') &&
+        commandTools({
+          folder,
+          variables: { ...profile.variables, ...permissions.variables },
+          programs: place.programsOf(run.request),
+          longTexts,
+          connectorPrograms: this.connectors.programs,
+          user: words.user,
+        })),
+      ...fileTools({
+        folder,
+        attached,
+        readable,
+        results: longTexts.folder,
+        madeFiles: this.madeFiles,
+        programs: this.connectors.programs,
+        user: words.user,
+        progress: () => conversation,
+        savedFiles,
+        readDocument: place.readDocument,
       }),
-      ...askAboutSecrets(words.from(searchTools(search_config, place.services)), words.user),
+      ...searchTools(search_config, place.services),
       ...(kits.includes('Browser Toolkit') &&
         this.hasBrowser &&
         pageTools({
@@ -214,9 +199,10 @@ export class Toolbox {
         })),
       ...(skills.length > 0 && skillTools(skills)),
       ...this.memoryTools(asker.agent),
-      ...askAboutSecrets(remoteAgentTools(remote_sub_agent_config, longTexts), words.user),
+      ...remoteAgentTools(remote_sub_agent_config, longTexts),
       ask_user: this.askTool(asker),
     };
+    return guard(tools, { folder, words });
   }
 
   /** Workers only get the integrations in `chosen`. Other agents get all of them. */
@@ -224,7 +210,7 @@ export class Toolbox {
     const kits = Object.entries(await this.integrations);
     const own = kits.filter(([name]) => !chosen || chosen.includes(name));
     const tools = Object.assign({}, ...own.map(([, tools]) => tools));
-    return askAboutSecrets(this.words.from(tools), this.user);
+    return guard(tools, { folder: this.parts.folder, words: this.words });
   }
 
   /** Reports what holds for the whole session, and therefore only once in it. */

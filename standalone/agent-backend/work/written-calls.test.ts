@@ -6,7 +6,13 @@ import { CALL_ALONE, SILENT } from './model/useless-answer.ts';
 import type { Tool } from './tools/tool.ts';
 import { takeWrittenCalls } from './written-calls.ts';
 
-const tool: Tool = { description: '', schema: {}, read: (input) => input, use: async () => '' };
+const tool: Tool = {
+  reach: 'nobody',
+  description: '',
+  schema: {},
+  read: (input) => input,
+  use: async () => '',
+};
 const tools = {
   read_file: tool,
   run_command: { ...tool, approval: async () => ({ kind: 'act' }) },

@@ -6,7 +6,7 @@ import { showArguments } from './shown-arguments.ts';
 const MOST_NAMED = 5;
 
 /** Returns the pages that get what is handed to a tool, or null for somebody who is no site. */
-type FindPages = (input: unknown, kit: string) => (string | null)[];
+export type FindPages = (input: unknown, kit: string) => (string | null)[];
 
 /** Returns the same tools. In every mode, they hand on what the user has said for a site only if the user agrees. */
 export function askAboutSecrets(

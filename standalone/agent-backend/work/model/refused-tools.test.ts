@@ -11,6 +11,7 @@ import { connectModel, type Model } from './model.ts';
 import { withoutRefusedTools } from './refused-tools.ts';
 
 const tool = (schema: JSONSchema7 = {}): Tool => ({
+  reach: 'nobody',
   description: 'Brews.',
   schema,
   read: (input) => input,

@@ -15,6 +15,7 @@ const LOADING_LIMIT_MS = 10 * 60_000;
 const TASK = 'Call the tool report_ready with the word "ready". Say nothing else.';
 const TOOLS: Record<string, Tool> = {
   report_ready: {
+    reach: 'nobody',
     description: 'Reports that you can call tools.',
     schema: {
       type: 'object',

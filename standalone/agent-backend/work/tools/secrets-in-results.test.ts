@@ -6,7 +6,7 @@ const SECRET = 'first line\nsecond line';
 
 function toolThat(use: Tool['use']): Tool {
   const { tool } = hideInResults(
-    { tool: { description: '', schema: {}, read: (input) => input, use } },
+    { tool: { reach: 'nobody', description: '', schema: {}, read: (input) => input, use } },
     [SECRET, 'abc'],
   );
   if (!tool) throw new Error('The tool is gone');

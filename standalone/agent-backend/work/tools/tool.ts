@@ -1,6 +1,6 @@
 import type { JSONSchema7 } from 'ai';
 import { z } from 'zod';
-import { TOOLS, type ToolInput, type ToolName } from './definitions.ts';
+import { type Reach, TOOLS, type ToolInput, type ToolName } from './definitions.ts';
 import { readArguments } from './meant-arguments.ts';
 
 /**
@@ -155,6 +155,7 @@ interface Implementation<Input> {
 export interface Tool extends Implementation<unknown> {
   description: string;
   schema: JSONSchema7;
+  reach: Reach;
   /** Checks the arguments. Throws an error that says what is wrong with them. */
   read(input: unknown): unknown;
 }
@@ -180,12 +181,13 @@ export function createTool<Name extends ToolName>(
   implementation: Implementation<ToolInput<Name>>,
   narrower: Partial<Record<keyof ToolInput<Name>, z.ZodType>> = {},
 ): Tool {
-  const { description, input: all } = TOOLS[name];
+  const { reach, description, input: all } = TOOLS[name];
   const input = (all as z.ZodObject).extend(narrower);
   const schema = z.toJSONSchema(input, { io: 'input' }) as JSONSchema7;
   // Without the argument that the model had in mind, the call might do something else.
   const known = input.strict();
   return {
+    reach,
     description,
     schema,
     read(given) {

@@ -53,6 +53,7 @@ export function connectorTool(
   const isHarmless = server.isOurs && annotations?.destructiveHint === false;
   const kind = onlyReads ? 'tell' : isHarmless ? 'step' : 'act';
   return {
+    reach: 'connector',
     description: handling.hide(description),
     schema: inputSchema as JSONSchema7,
     // The server checks the arguments itself.
