@@ -33,11 +33,13 @@ async function beginWithBrowser({ isOwn = true } = {}): Promise<void> {
   await click('button');
   await sees('AI Workforce');
   await page.evaluate((isOwn) => {
+    // The tab remembers what agents had open before the page was loaded again.
+    const agent_id = isOwn ? 'web' : 'another';
     const visit = { agent_name: 'browser_agent', process_task_id: '1' };
     team.begin([
       ['to_sub_tasks', { sub_tasks: [{ id: '1', content: 'Look up prices' }] }],
-      ['create_agent', { agent_id: 'web', agent_name: 'browser_agent', tools: [] }],
-      ['assign_task', { assignee_id: 'web', task_id: '1', content: '', state: 'running' }],
+      ['create_agent', { agent_id, agent_name: 'browser_agent', tools: [] }],
+      ['assign_task', { assignee_id: agent_id, task_id: '1', content: '', state: 'running' }],
       [
         'activate_toolkit',
         {
