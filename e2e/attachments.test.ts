@@ -29,13 +29,13 @@ test('a pasted file lasts as long as the draft or the session that it belongs to
   await session.detach('white.txt');
   await expect.poll(pasted).toEqual(['green.txt']);
 
-  await session.runCommand('date');
+  await session.runCommand('hostname');
   await session.attach('late.txt');
   await expect.poll(pasted).toEqual(['green.txt', 'late.txt']);
   const home = new Home(quelix.page);
   await home.open();
   await home.openSpace('Untitled Space');
   await home.showTab('Sessions');
-  await home.delete('Run `date`');
+  await home.delete('Run `hostname`');
   await expect.poll(pasted).toEqual([]);
 });

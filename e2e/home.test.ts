@@ -139,7 +139,7 @@ async function finishTask(quelix: WebApplication): Promise<Session> {
   const session = new Session(quelix.page);
   await quelix.enter();
   await session.begin();
-  await session.runCommand('date');
+  await session.runCommand('hostname');
   await quelix.renameSpace('Plans');
   return session;
 }
@@ -152,7 +152,7 @@ test('a session opens from home as it was, whatever this page knew of it', async
   await home.open();
   await home.openSpace('Plans');
   await home.showTab('Tasks');
-  await home.openRow('Run `date`');
+  await home.openRow('Run `hostname`');
   await session.expectToSee(/No model was used/);
 });
 
@@ -168,7 +168,7 @@ test('a shared task is played to whoever has its link, while their own agents wo
   await home.openSpace('Plans');
   await home.showTab('Tasks');
   await page.context().grantPermissions(['clipboard-read', 'clipboard-write']);
-  await home.choose('Share', 'Run `date`');
+  await home.choose('Share', 'Run `hostname`');
   await expect(page.getByText('The share link has been copied.')).toBeVisible();
   const link = new URL(await page.evaluate(() => navigator.clipboard.readText()));
 

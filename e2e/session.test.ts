@@ -117,7 +117,7 @@ inWindow(
     await quelix.enterAfterOthers();
     const session = new Session(quelix.page);
     await session.begin();
-    await session.say('Run `date`');
+    await session.say('Run `hostname`');
     await session.expectToSee('Run this command?');
     await quelix.page.evaluate(() => window.desktopApi.restartBackend());
     await session.takeUpAgain();

@@ -7,7 +7,7 @@ test("the journals of the user's tasks can be saved", { tag: '@shared-window' },
 }) => {
   await quelix.enterAfterOthers();
   const { page } = quelix;
-  await new Session(page).runCommand('date');
+  await new Session(page).runCommand('hostname');
 
   await page.getByRole('button', { name: 'Account' }).click();
   await page.getByRole('menuitem', { name: 'Support' }).click();

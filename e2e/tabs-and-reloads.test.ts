@@ -298,7 +298,7 @@ test('a reload finds the session while the cloud is away, and the sidebar once i
 }) => {
   const session = new Session(quelix.page);
   await session.begin();
-  await session.runCommand('date');
+  await session.runCommand('hostname');
   await quelix.cloudIs('refusing');
   await quelix.page.reload();
   await session.expectToSee(/No model was used/);
@@ -311,7 +311,7 @@ test('a reload finds the session while the cloud is away, and the sidebar once i
 test('whoever is about to begin another session still is after a reload', async ({ quelix }) => {
   const session = new Session(quelix.page);
   await session.begin();
-  await session.runCommand('date');
+  await session.runCommand('hostname');
   await session.begin();
   await session.workWithTeam();
   await quelix.page.reload();

@@ -128,7 +128,6 @@ test("a user works in an agent's browser, and adds a worker to the team", {
   await session.say('What is the order?');
   await session.expectPlan('Read the order at the desk');
   await session.startPlan();
-  await session.allowForTask(`Open pages on ${new URL(desk).host}`);
   await session.expectToSee('Is the order complete?');
 
   // The panel beside the chat follows.

@@ -42,7 +42,7 @@ const settingsSwitch = (
 async function beginSession(page: Page): Promise<void> {
   const session = new Session(page);
   await session.begin();
-  await session.runCommand('date');
+  await session.runCommand('hostname');
 }
 
 const unsavedProfile = (page: Page) => page.getByText('Needs attention').first();
