@@ -8,7 +8,7 @@ import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } fro
 import type { ChatRunRequest } from '#api/backend.ts';
 import { Programs } from './running-programs.ts';
 import { runCommand } from './work/tools/commands/shell.ts';
-import { Connectors } from './work/tools/connectors/mcp-tools.ts';
+import { Connectors } from './work/tools/connectors/connectors.ts';
 import { LongTexts } from './work/tools/long-text.ts';
 
 test.runIf(process.platform === 'linux')(

@@ -55,7 +55,7 @@ import { forgetTask } from './work/forget-task.ts';
 import { keepToolCallers } from './work/model/tool-callers.ts';
 import { InternetWords } from './work/said/outside-words.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
-import { ConnectorsByAccount } from './work/tools/connectors/mcp-tools.ts';
+import { ConnectorsByAccount } from './work/tools/connectors/connectors.ts';
 import type { ReadDocument } from './work/tools/documents/document-reader.ts';
 import { createWork } from './work/work.ts';
 

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { GatewayProvider } from '#api/connector-gateway.ts';
-import { Connectors } from '../../agent-backend/work/tools/connectors/mcp-tools.ts';
+import { Connectors } from '../../agent-backend/work/tools/connectors/connectors.ts';
 import { LongTexts } from '../../agent-backend/work/tools/long-text.ts';
 import { startCloud } from '../server.ts';
 

@@ -8,7 +8,10 @@ const MOST_NAMED = 5;
 /** Returns the pages that get what is handed to a tool, or null for somebody who is no site. */
 export type FindPages = (input: unknown, kit: string) => (string | null)[];
 
-/** Returns the same tools. In every mode, they hand on what the user has said for a site only if the user agrees. */
+/**
+ * Returns the same tools. In every mode, they hand on what the user has said for a site only if the user agrees. For
+ * addresses, `address-approvals.ts` sees to that, and for the fields of pages `approvals.ts` beside their tools.
+ */
 export function askAboutSecrets(
   tools: Record<string, Tool>,
   user: UserWords,

@@ -1,8 +1,8 @@
 import type { Browser, CDPSession, Page, Protocol } from 'puppeteer-core';
 import { addressesOfThisComputer, isOwnPage } from '../../said/this-computer.ts';
+import { type Guard, OtherSites } from './allowed-sites.ts';
 import { idOf } from './browsers.ts';
 import { withoutUntold, withPolicies } from './limited-page.ts';
-import { type Guard, OtherSites } from './other-sites.ts';
 import { findAfterTask, TabAfterTask } from './tab-after-task.ts';
 import { type Watched, withoutFragment } from './watched-tab.ts';
 

@@ -1,7 +1,7 @@
 import type { getDocumentProxy } from 'unpdf';
+import { type Drawn, joinPictures, type Matrix } from './joined-pictures.ts';
 import { type Annotation, type Entry, entryOf, withEntries } from './pdf-forms.ts';
 import { type Column, layOut } from './pdf-layout.ts';
-import { type Drawn, joinPictures, type Matrix } from './pdf-pictures.ts';
 import { settleRaised } from './raised-letters.ts';
 import type { Piece } from './reading-order.ts';
 

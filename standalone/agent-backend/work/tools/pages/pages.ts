@@ -22,12 +22,12 @@ import { fillInText } from './dates.ts';
 import { type Effect, effectOf } from './effects.ts';
 import { checkText, choose, kindOf, pressEnter, watchForm } from './fields.ts';
 import { chooseFromOwnList, sendFromOwnList } from './lists.ts';
+import { moveSlider } from './move-slider.ts';
 import { type Found, PageReader } from './reader.ts';
 import { notePhase } from './requests.ts';
-import { moveSlider } from './sliders.ts';
+import { nameToShow } from './shown-text.ts';
 import { introductionOf, surroundingsOf } from './surroundings.ts';
 import { PageTabs } from './tabs.ts';
-import { nameToShow } from './text.ts';
 
 const LOADING_LIMIT_MS = 30_000;
 const NO_FILES = "Files can't be given to pages here.";

@@ -11,8 +11,8 @@ import { unlessDone } from './reaction.ts';
 import { PageRefs } from './refs.ts';
 import { notePhase, untilQuiet } from './requests.ts';
 import { canScrollOn, scrollOn } from './scroll.ts';
+import { addedText, changesAround, describePage, nameToShow, newLines } from './shown-text.ts';
 import type { PageTabs } from './tabs.ts';
-import { addedText, changesAround, describePage, nameToShow, newLines } from './text.ts';
 import { readTree } from './tree.ts';
 
 /** How long to wait for the effects of a click to start. */

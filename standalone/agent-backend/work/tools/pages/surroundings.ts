@@ -1,6 +1,6 @@
 import { shortLine } from '../short-line.ts';
 import { findAll, isText, type PageNode } from './node.ts';
-import { nameToShow } from './text.ts';
+import { nameToShow } from './shown-text.ts';
 
 /** What tells something on a page from others of the same name. */
 export interface Surroundings {

@@ -15,7 +15,7 @@ import type { Asker, Run } from '../../../runs/run.ts';
 import type { Permissions } from '../../approvals/permissions.ts';
 import { LongTexts } from '../long-text.ts';
 import { MadeFiles } from '../made-files.ts';
-import { Connectors } from './mcp-tools.ts';
+import { Connectors } from './connectors.ts';
 import { keepIn } from './received-files.ts';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
