@@ -150,7 +150,7 @@ export async function describeTask(
   return { told: parts.join('\n\n') + context, pictures: attaches.filter(isPicture) };
 }
 
-/** Otherwise agents use commands that also discard what the user hasn't committed. */
+/** Without this advice, agents use commands that also discard what the user hasn't committed. */
 function howToUndo(change: EarlierChange): string {
   const { cameIn, commit, changedSince, byCommands, missing } = change;
   const changedNow = changedSince.length > 0 ? ` This is now so for ${listed(changedSince)}.` : '';
@@ -199,7 +199,7 @@ async function listFolder(folder: string, mostTokens: number): Promise<string> {
     const rest = files.length - Math.max(0, lines.length - folders.length);
     if (rest > 0) lines.push(`… and ${listing.isCut ? 'at least ' : ''}${rest} more`);
   }
-  // Otherwise the agent would take them for empty.
+  // If unreadable folders weren't listed, the agent would take them for empty.
   const refused = [...listing.unlisted].sort().slice(0, MOST_FILES);
   return [
     ...lines,

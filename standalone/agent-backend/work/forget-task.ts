@@ -12,7 +12,7 @@ interface SessionMemory {
   log: string;
   /** The folder with long results and pictures, which the conversations name. */
   results: string;
-  /** Those of the session's other tasks that can still be resumed. */
+  /** The logs of the session's other tasks that can still be resumed. */
   workLogs: string[];
 }
 

@@ -158,7 +158,7 @@ function forAnyModel({ said, calls }: Said, index: number): Said {
   const renamed = calls.map((call, at) => ({
     ...call,
     id: String(index * 1000 + at).padStart(9, '0'),
-    // Those that couldn't be read are text.
+    // Arguments that couldn't be read are text.
     input: isRecord(call.input) ? call.input : {},
   }));
   return { said: messageOf(textOf(said), renamed), calls: renamed };

@@ -11,7 +11,7 @@ interface Outcome {
   task: string;
   /** What the agent has answered. */
   answer: string;
-  /** Those of the missing connectors. */
+  /** The names of the missing connectors. */
   names: string[];
 }
 

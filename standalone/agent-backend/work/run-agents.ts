@@ -369,12 +369,12 @@ class RunAgents {
     });
   }
 
-  /** Each attempt at a task has its own. */
+  /** Each attempt at a task has its own conversation. */
   private conversationOf({ id, failures }: PlannedTask): Conversation {
     return this.log.of(`task ${id}${failures ? `, failures: ${failures}` : ''}`);
   }
 
-  /** Also tells the user if it is small. */
+  /** Also tells the user if the context window is small. */
   private async findContextWindow(model = this.model): Promise<ContextWindow> {
     const { run, memory, toolbox } = this;
     const contextWindow = model && (await run.unlessStopped(findContextWindow(model, run.signal)));

@@ -179,7 +179,7 @@ export class RunConnectors {
     };
     try {
       if (approved !== 'all') await permissions.obtain(approval, asker);
-      // Its tools ask for the same, but know less of the server.
+      // The server's tools ask for the same, but know less of the server.
       permissions.allow(approval);
       return true;
     } catch {

@@ -58,7 +58,7 @@ export class ShownWork {
   }
 
   used(tokens: number): void {
-    // Not every service counts them.
+    // Not every service counts tokens.
     if (tokens === 0) return;
     this.tokens += tokens;
     const { id } = this.agent;

@@ -8,7 +8,7 @@ import { WRONG_ARGUMENTS } from './tools/tool.ts';
 
 /** The beginning of the result of a call whose arguments can't be read. */
 export const BROKEN_ARGUMENTS = 'The arguments are no complete JSON object.';
-/** The same if the model has made up the name of a tool. */
+/** The result of a call for which the model has made up the name of a tool. */
 const UNKNOWN_TOOL = /^There is no tool .*\. There are: /;
 
 /** Tells the user why a model gets no further that makes these calls again and again. */

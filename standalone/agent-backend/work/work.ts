@@ -130,7 +130,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     const { message: said, calls, tokens } = answer;
     const entry = { said, calls, tokens, model: model.id };
     if (calls.length === 0 && isUnchanged && !isToldUnchanged) {
-      // Some models say that they have done it.
+      // Some models say that they have made a change that has just failed.
       isToldUnchanged = true;
       shownWork.keep();
       conversation.add(entry, { told: UNCHANGED });

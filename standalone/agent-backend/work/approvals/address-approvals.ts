@@ -66,7 +66,7 @@ export function approvalToLoad(page: string, addresses: string[], words: Outside
   const [first, ...others] = parts.map((part) => ({
     ...part,
     question: part.isAboutOther ? question : part.question,
-    // That would also let agents open pages there.
+    // A yes for later tasks would also let agents open pages there.
     lasting: undefined,
     isAboutOther: true,
   }));

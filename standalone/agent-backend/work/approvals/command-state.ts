@@ -8,7 +8,7 @@ import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
 import { isWindows } from '../tools/user-shell.ts';
 import { INDIRECT, isDocument } from './may-run.ts';
 
-/** These say what a command runs, without being named by it. */
+/** Files that say what a command runs, without being named by it. */
 const STEERING = new Set([
   ...['package.json', '.npmrc', '.yarnrc', '.yarnrc.yml', '.pnpmfile.cjs', 'pnpm-workspace.yaml'],
   ...['nx.json', 'turbo.json', 'lerna.json', 'deno.json', 'deno.jsonc', 'composer.json'],
@@ -33,7 +33,7 @@ const PASSED_ON = /\|\s*(?:sudo\s+)?\S*\b(?:ba|da|k|z|fi)?sh\b|<\(/;
 const HIDDEN_ON_WINDOWS = /[%^!]/;
 /** Another user's home folder, or one that the shell remembers. */
 const OTHER_HOME = /(?:^|\s)~[^/\s]/;
-/** They run a file or folder without its whole name. */
+/** Programs that run a file or folder without its whole name. */
 const INTERPRETER = /\b(?:bun|deno|node|py|python[\d.]*|ts-node|tsx)\b/;
 const LEFT_OUT = ['.js', '.mjs', '.cjs', '.ts', '.py', '/index.js', '/index.ts', '/__main__.py'];
 /** Where "npx" and its like find programs. */

@@ -70,7 +70,7 @@ async function partsAt(place: string, isRun: boolean): Promise<string[]> {
     PROGRAM.test(place) || PROJECT.test(place) || (isRun && kind === 'file' && hasNoEnding);
   if (isProgram) return foldersOf(place);
   const isFile = kind === 'file' || !hasNoEnding;
-  // Others may be its settings.
+  // Other files may be the program's settings.
   return isRun || (isFile && !isDocument(place)) ? [place] : [];
 }
 
@@ -104,7 +104,7 @@ const RUNNERS = [
 /** Variables that say where programs are looked for. */
 const LEADS_TO_PROGRAMS =
   /^(?:PATH|PYTHONPATH|NODE_PATH|CLASSPATH|RUBYLIB|PERL5LIB|LD_LIBRARY_PATH|UV_PROJECT)$/i;
-/** Also as in "cd /d". */
+/** An option, also as in "cd /d". */
 const OPTION = /^(?:-|\/[a-z]$)/i;
 /** The word behind such an option isn't the program yet. */
 const HAS_VALUE = /^(?:--with|--python|--extra|--group|--package|--loglevel|-p)$/;

@@ -17,7 +17,7 @@ export interface TextChange {
 export async function ignoresOnlyOthers(path: string, change: TextChange): Promise<boolean> {
   if (!/^\.(git|docker)ignore$/.test(basename(path))) return false;
   const added = addedLines(change)?.filter((line) => line && !line.startsWith('#'));
-  // These show again what was hidden, or would take long to compare.
+  // Such lines show again what was hidden, or would take long to compare.
   if (!added || added.some((line) => /^!|\\|(\*+[^*]+){4}/.test(line))) return false;
   const hidden = added.map(patternOf);
   const { files, isCut, unlisted } = await listFiles(dirname(path), {
@@ -45,7 +45,7 @@ function linesOf(text: string): string[] {
   return text.split('\n').map((line) => line.trimEnd());
 }
 
-/** It finds all that a line hides, and some more: files of the same name in other folders. */
+/** The pattern finds all that a line hides, and some more: files of the same name in other folders. */
 function patternOf(line: string): RegExp {
   const inside = line.replace(/^(\*\*)?\/|\/(\*\*?)?$/g, '');
   const source = inside

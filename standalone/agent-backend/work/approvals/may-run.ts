@@ -3,13 +3,13 @@ import { basename, extname } from 'node:path';
 /** Programs run these only if they are told to. Any other file may be part of a program. */
 const DOCUMENT =
   /(?<!^cmakelists)\.(css|csv|docx|gif|html?|jpe?g|log|md|mp[34]|od[pst]|pdf|png|pptx|rst|svg|tsv|txt|webp|xlsx)$/;
-/** These can hand any file to a program without naming it. */
+/** Parts of commands that can hand any file to a program without naming it. */
 export const INDIRECT = /[*?[{$`]|\bxargs\b/;
-/** These run nothing that is in the folder. */
+/** Commands that run nothing that is in the folder. */
 const TAME =
   /^(cat|cd|chmod|cp|date|df|diff|du|echo|file|grep|head|hostname|ln|ls|mkdir|mv|pwd|rm|rmdir|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;
 
-/** Only says where messages go. */
+/** A redirection that only says where messages go. */
 const NOWHERE = /\b[12]?>\s?(?:\/dev\/null|&[12])(?![^\s;|&])/g;
 
 export function isDocument(path: string): boolean {

@@ -35,7 +35,7 @@ const MARKS = [
   '(?:json|function)(?=<)',
 ];
 const AROUND = new RegExp(`(?:\\s|${MARKS.join('|')})*`, 'iy');
-/** Those of them that only stand before calls. A block of code may hold anything. */
+/** Marks that only stand before calls. A block of code may hold anything. */
 const ANNOUNCING = /[<[:=]/;
 const TAGGED_NAME = /<(?:function|invoke|tool|tool_call)(?:=|\s+name=)["']?([\w.-]+)["']?\s*>/iy;
 const PLAIN_NAME = /([a-z][\w.-]*)(?::\d+)?/iy;
@@ -99,7 +99,7 @@ function callsIn(value: unknown, tools: Tools): Written[] | null {
   const given = inputKey ? rest[inputKey] : rest;
   const input = typeof given === 'string' ? parseArguments(given || '{}') : (given ?? {});
   const isCall = isKnown(String(name), tools) || (inputKey && LIKE_TOOL.test(String(name)));
-  // Those with `properties` define a tool.
+  // Arguments with `properties` define a tool.
   if (!isCall || !isRecord(input) || isRecord(input.properties)) return null;
   return [{ name: String(name), input }];
 }

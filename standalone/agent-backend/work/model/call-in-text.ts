@@ -49,7 +49,7 @@ function isBalanced(text: string): boolean {
   return count(/[{[(]/g) === count(/[}\])]/g);
 }
 
-/** Also finds `readFile`. */
+/** Returns a pattern for names such as `read_file`. It also finds `readFile`. */
 const anyOf = (names: string[]) => names.map((one) => one.replaceAll('_', '[_-]?')).join('|');
 const OWN_NAMES = anyOf(Object.keys(TOOLS).filter((name) => name.includes('_')));
 /** A call as a line of a program. */

@@ -131,7 +131,7 @@ export async function explainFailure(
   switch (status) {
     case 401:
     case 403:
-      // It comes from a company's proxy, for example, and not from the service.
+      // A web page comes from a company's proxy, for example, and not from the service.
       if (typeof details === 'string' && isWebPage(details)) {
         const page = withoutKey(titleOf(details), key) || `HTTP ${status}`;
         return new ModelFailed(answeredInPlaceOf(host, page));

@@ -54,7 +54,7 @@ export interface Answer {
   isFiltered?: boolean;
   /** For both the question and the answer, if the model reports it. */
   tokens: number;
-  /** Those of them that the model has written, including its thoughts. */
+  /** The tokens that the model has written, including its thoughts. */
   written?: number;
 }
 
@@ -237,7 +237,7 @@ async function askProvider(
   }: { quirks: Quirks; effort: string | undefined; longestAnswer: number | undefined },
 ): Promise<Answer> {
   const { jsonSchema, streamText, tool } = await import('ai');
-  // They would fill the log, and are about options that other providers read.
+  // The library's warnings would fill the log, and are about options that other providers read.
   globalThis.AI_SDK_LOG_WARNINGS = false;
   // The tools have no `execute`, because each call is written down before it is carried out.
   const callable = Object.entries(tools).map(([name, offered]) => {

@@ -126,7 +126,7 @@ export function findWorkaround(refusal: Refusal, asked: Quirks, tried: Quirks): 
  * is its estimated length.
  */
 export function limitIn(reason: string, tokens: number): number {
-  // Others are a version, a date or an id. What stands behind the limit and the length are parts of it.
+  // Other numbers are a version, a date or an id. Those behind the limit and the length are parts of the length.
   const [first = tokens, second = tokens] = numbersIn(reason).filter(
     (number) => number > tokens / 4 && number < tokens * 4,
   );

@@ -6,7 +6,7 @@ import { ModelFailed } from './failures.ts';
 import type { Answer, Model, Question } from './model.ts';
 import { type Quirks, quirksOf, remember } from './quirks.ts';
 
-/** Until the backend restarts, each with its service and model: others may accept it. */
+/** The refused tools until the backend restarts, each with its service and model: others may accept it. */
 const refused = new Set<string>();
 /** What users know of tools that there is no room for, each with the id of the model. */
 const told = new Set<string>();

@@ -56,7 +56,7 @@ export function subscriptionModel(
       return askWith(token, question)
         .catch(async (error) => {
           if (refusalIn(error)?.status !== 401) throw error;
-          // It was revoked before its end.
+          // The token was revoked before its end.
           return askWith(await findToken(token), question);
         })
         .catch((error) => {

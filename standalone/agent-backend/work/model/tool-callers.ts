@@ -4,7 +4,7 @@ import type { Table } from '#disk/records.ts';
 /** The models that have called a tool properly, each with its service. */
 let callers: Table<true> | null = null;
 
-/** Also keeps them over restarts. */
+/** Also keeps over restarts which models have called a tool. */
 export function keepToolCallers(table: Table<true>): void {
   callers = table;
 }

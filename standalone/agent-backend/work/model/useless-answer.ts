@@ -44,7 +44,7 @@ export function findFault(
   }
   if (text) {
     if (holdsCall(text, tools)) return told.includes(CALL_ALONE) ? null : { advice: CALL_ALONE };
-    // Some services say this of every answer.
+    // Some services say of every answer that a call is missing.
     return isCallMissing && told.length === 0 ? { advice: MISSING } : null;
   }
   if (isFiltered) {

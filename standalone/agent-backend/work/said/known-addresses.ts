@@ -5,7 +5,7 @@ const WITH_SCHEME = /https?:\/\/.+/i;
 /** Also matches the names of many files. */
 const WITHOUT_SCHEME =
   /(?<![\p{L}\p{M}\d@._%/?#&-])(?:[^\s/?#@]{1,64}@)?(?:localhost|(?:[\p{L}\p{M}\d_-]+\.)+[\p{L}\p{M}\d-]+|[\p{L}\d-]+(?=:\d)|\[[\da-f:.]+\])(?::\d+)?(?:[/?#].*|$)/iu;
-/** Such as a full stop, or the end of a link in Markdown. */
+/** A sign that isn't part of the address before it, such as a full stop or the end of a link in Markdown. */
 const SIGN_BEHIND = /[^\p{L}\p{M}\d/]$/u;
 const MOST_SIGNS_BEHIND = 5;
 /** Anything longer is data. */

@@ -4,7 +4,7 @@ import { addressesIn, KnownAddresses } from './known-addresses.ts';
 import { isOnThisComputer } from './this-computer.ts';
 import type { UserWords } from './user-words.ts';
 
-/** Also matches much else, but no numbers. */
+/** Matches all that could be an address, and much else, but no numbers. */
 const MAYBE_ADDRESS = /^(?=.*[a-z/]).*[.:/%]./i;
 
 /** What a session's agents have found on the internet and sent there, as far as it could be an address. */

@@ -35,9 +35,9 @@ export class SaidMessage {
   private readonly sentenceEnds: number[];
   /** Where parts of sentences end, first for the smallest parts. */
   private readonly partEnds: number[][];
-  /** Those of the question that the message answers. */
+  /** The sites of the question that the message answers. */
   private readonly asked: MeantSites;
-  /** Those for which it asks for a secret. */
+  /** The sites for which the answered question asks for a secret. */
   private readonly askedForSecret: MeantSites;
 
   constructor({ text, question = '' }: Said) {

@@ -58,14 +58,14 @@ export class UserWords {
   }
 
   /**
-   * The same for a secret, also if it is only a part of the text or written in another way. `page` is null for
-   * somebody who is no site.
+   * Like `siteMeantInstead`, but for a secret, also if it is only a part of the text or written in another way.
+   * `page` is null for somebody who is no site.
    */
   siteOfSecretIn(text: string, page: string | null): string | null {
     return this.siteOfSecrets(this.secretsIn(text), page);
   }
 
-  /** The same for some of `secretsIn`. */
+  /** Like `siteOfSecretIn`, for some of `secretsIn`. */
   siteOfSecrets(secrets: string[], page: string | null): string | null {
     const sites = secrets.map((secret) => this.siteMeantInstead(secret, page, { isSecret: true }));
     return sites.find((site) => site !== null) ?? null;

@@ -71,7 +71,7 @@ export function readEntries(text: string, start: number, depth = 0): Read | null
   return { value, end: at + 1 };
 }
 
-/** Also reads what separates it from its value. */
+/** Also reads what separates the key from its value. */
 function readKey(text: string, at: number, separator: string): Read | null {
   const [word] = matchAt(KEY, text, at) ?? [];
   const key =

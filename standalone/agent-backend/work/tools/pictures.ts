@@ -34,7 +34,7 @@ export class Album {
 
 async function makeSmall(path: string): Promise<Buffer> {
   const { default: sharp } = await import('sharp');
-  // It would keep what it has unpacked.
+  // The library would keep what it has unpacked.
   sharp.cache(false);
   return sharp(path)
     .autoOrient()

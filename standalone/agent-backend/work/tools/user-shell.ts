@@ -78,7 +78,7 @@ function readSearchPath(): Promise<string | null> {
 async function askShell(command: string): Promise<string | null> {
   if (isWindows) return null;
   const shell = spawn(process.env.SHELL || loginShell() || SHELL, ['-ilc', command], {
-    // It would take over the terminal that Quelix was started in.
+    // An attached shell would take over the terminal that Quelix was started in.
     detached: true,
     stdio: ['ignore', 'pipe', 'ignore'],
   });

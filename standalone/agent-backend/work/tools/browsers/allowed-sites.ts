@@ -82,7 +82,7 @@ export class OtherSites {
     return `connect-src 'self' http: https: data: blob: ${this.sources(['ws:', 'wss:'])}`;
   }
 
-  /** The same for what it doesn't tell about. */
+  /** The policy for what the browser doesn't tell about. */
   get strictPolicy(): string {
     const sources = this.sources(['http:', 'https:', 'ws:', 'wss:']);
     return `default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob: ${sources}`;

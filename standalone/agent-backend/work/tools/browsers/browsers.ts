@@ -11,7 +11,7 @@ const CONSENT_LIMIT_MS = 60_000;
 /** How long a page that exists gets to answer. */
 const PAGE_LIMIT_MS = 30_000;
 
-/** Its browser may have to start. */
+/** How long the host gets to answer. The browser may have to start first. */
 const HOST_LIMIT_MS = 60_000;
 
 /** Two teams that need one more each would otherwise wait for each other. */

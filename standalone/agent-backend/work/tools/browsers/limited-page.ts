@@ -46,7 +46,7 @@ function limitPage(policy: string, policyAtEnd: string, inUse: string): void {
     meta.content = content;
     head.append(meta);
     root.append(head);
-    // It holds on without them.
+    // The policy stays in force without the elements that have set it.
     head.remove();
     return true;
   }

@@ -215,7 +215,7 @@ export class OwnPages {
     const session = around.session.connection()?.session(sessionId);
     if (!session) return;
     const id = targetInfo.targetId;
-    // Those without an address belong to the page around them.
+    // Frames without an address belong to the page around them.
     const page = this.framed.get(id) ?? around.page;
     const frame = { browser, session, id, page, tab, partner: around.id };
     this.start(frame).catch(() => {});
@@ -223,7 +223,7 @@ export class OwnPages {
     session.send('Runtime.runIfWaitingForDebugger').catch(() => {});
   }
 
-  /** This can't be done any more when the page comes. */
+  /** Connections can't be limited any more once the page comes. */
   private async limitConnections(watched: Watched): Promise<void> {
     const { session, policyScript: earlier } = watched;
     const { policy, strictPolicy } = this.sites;

@@ -4,7 +4,7 @@ import type { Browser, CDPSession } from 'puppeteer-core';
 export interface Watched {
   browser: Browser;
   session: CDPSession;
-  /** Also that of its main frame. */
+  /** The id of the tab or frame. A tab shares it with its main frame. */
   id: string;
   /** The page that it shows or is about to show. */
   page: string;

@@ -146,7 +146,7 @@ class Arranging {
 async function filesFor({ text, isPattern }: Word, folder: string): Promise<string[]> {
   if (!isPattern) return [text];
   const [, parent = '', name = ''] = /^(.*\/)?([^/]*)$/s.exec(text) ?? [];
-  // These are rare, and would take long.
+  // Such patterns are rare, and would take long.
   if (/[*?[]/.test(parent) || /\[|(\*.*){3}/s.test(name)) return [''];
   const pattern = literalPattern(name).replace(/\\\*/g, '.*').replace(/\\\?/g, '.');
   const entries = await readdir(resolve(folder, parent)).catch(() => []);

@@ -10,7 +10,7 @@ import {
 import { enter, type Place, staysInside } from './placed-commands.ts';
 import type { Word } from './shell-words.ts';
 
-/** These show no text of a repository's other folders. */
+/** Git's commands that show no text of a repository's other folders. */
 const ASKS_FOR_NAMES = /^(status|rev-parse|ls-files|branch( --show-current)?$)/;
 
 /** Whether Git, given these words, shows only what is in the agents' folder, and starts no other program. */
@@ -27,7 +27,7 @@ export async function onlyAsksGit(words: Word[], place: Place): Promise<boolean>
   // Its output never goes to a terminal, so there is no pager anyway.
   const asked = texts[0] === '--no-pager' ? texts.slice(1) : texts;
   if (kindOf(asked) !== 'read') return false;
-  // It follows links, even to where the repository has other files.
+  // `git blame` follows links, even to where the repository has other files.
   const files = asked[0] === 'blame' ? words : [];
   if (!(await Promise.all(files.map((word) => staysInside(word, place)))).every(Boolean)) {
     return false;

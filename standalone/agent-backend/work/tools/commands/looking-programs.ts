@@ -199,7 +199,7 @@ export function readingOf(program: string, words: Word[]): Reading | null {
   const use = USES.get(program);
   if (!use) return null;
   const { options, valued, text, isFileWith, all, most = Number.POSITIVE_INFINITY } = use;
-  // It could become any number of words.
+  // A pattern could become any number of words.
   if ((all || use.most !== undefined) && words.some(({ isPattern }) => isPattern)) return null;
   const texts = words.map((word) => word.text);
   if (all && !all.test(texts.join('\0'))) return null;

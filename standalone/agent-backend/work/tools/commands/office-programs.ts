@@ -87,7 +87,7 @@ function isProgram(path: string, platform: NodeJS.Platform): boolean {
   if (platform === 'darwin' && path === '/usr/bin/python3') return APPLE_TOOLS.some(existsSync);
   try {
     const stats = statSync(path);
-    // Those of Windows are empty.
+    // The placeholders of Windows are empty.
     return stats.isFile() && stats.size > 0;
   } catch {
     return false;

@@ -59,7 +59,7 @@ export async function enter(words: Word[], place: Place): Promise<string | null>
 }
 
 const PATTERN = /[*?[]/;
-/** Each of them could stand for thousands of folders. */
+/** Each pattern could stand for thousands of folders. */
 const MOST_PATTERNS = 2;
 
 /** Whether a word can't lead out of the agents' folder if it is a path, not even through a link. */
@@ -90,7 +90,7 @@ function mayFit(name: string, pattern: string): boolean {
   return plain.startsWith(start.toLowerCase()) && plain.endsWith(end.toLowerCase());
 }
 
-/** The same for all that fits a pattern, and some more. */
+/** Whether all places that fit the patterns of a path, and some more, are in the agents' folder. */
 async function leadsInside(root: string, parent: string, parts: string[]): Promise<boolean> {
   const place = await realPlace(parent);
   const [part, ...rest] = parts;

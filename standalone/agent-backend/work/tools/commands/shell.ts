@@ -31,7 +31,7 @@ interface CommandRun {
 interface CommandEnd {
   /** Null if a signal ended it. */
   exitCode: number | null;
-  /** Without the middle part if it is very long. */
+  /** What the command has printed, without the middle part if it is very long. */
   output: string;
   /** With the middle part; null if `output` has it, too. */
   longOutput: string | null;

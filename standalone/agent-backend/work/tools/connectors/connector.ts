@@ -118,7 +118,7 @@ export class Connector {
 
   /** Calls the server, which may have been restarted since its tools were listed. A call is never repeated. */
   async call<Answer>(use: (client: Client) => Promise<Answer>): Promise<Answer> {
-    // One that is still connecting isn't among them.
+    // `latest` holds no client that is still connecting.
     const known = this.isDoubtful ? null : this.latest;
     const { client } = known ?? (await this.look());
     try {

@@ -12,7 +12,7 @@ import { nameOf } from '../../approvals/connector-words.ts';
 import { terminalVariables } from '../user-shell.ts';
 
 const PLACEHOLDER = /\$\{(\w+)\}/g;
-/** They fill in variables themselves, and mind what is quoted. */
+/** Shells fill in variables themselves, and mind what is quoted. */
 const SHELL = /^(?:(?:ba|da|fi|k|z)?sh|pwsh|powershell)$/i;
 /**
  * Addresses of sites, computers and mailboxes, and words with small numbers, such as "debug" and "eu-west-1". Hiding
@@ -24,13 +24,13 @@ const PUBLIC = [
   /^[\w.+-]+@[\w-]+(?:\.[\w-]+)+$/,
   /^(?:[a-z]{1,20}|\d{1,5})(?:[ ._/-](?:[a-z]{1,20}|\d{1,5})){0,2}$/i,
 ];
-/** The same is true for the user's name, which is part of many paths. */
+/** Hiding the user's name would spoil results, too: it is part of many paths. */
 const NAMES_USER = /^(?:USER(?:NAME)?|LOGNAME)$/;
 
 /** A server as it starts: with a value in place of each name, as in "Bearer ${MY_TOKEN}". */
 export interface FilledServer {
   server: McpServer;
-  /** Those of the values that only the server may know. */
+  /** The values that only the server may know. */
   secrets: string[];
   /** The names without a value. Some servers know what they stand for. */
   missing: string[];

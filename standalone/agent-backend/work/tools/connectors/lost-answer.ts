@@ -26,7 +26,7 @@ export function endIfCut(response: Response, request: unknown): Response {
       // The connection was lost.
     }
     const error = { code: CONNECTION_CLOSED, message: 'Connection closed' };
-    // It ignores this if the answer has come already.
+    // The client ignores this if the answer has come already.
     const end = `\n\ndata: ${JSON.stringify({ jsonrpc: '2.0', id, error })}\n\n`;
     if (!canGoOn) yield Buffer.from(end);
   }

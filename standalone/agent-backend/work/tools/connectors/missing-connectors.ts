@@ -25,7 +25,7 @@ export class MissingConnectors {
   private begin: number | undefined;
   /** Why connectors aren't there that an agent wanted to use, by their names. */
   private readonly needed = new Map<string, string>();
-  /** The same for those that nobody has asked for. */
+  /** Why connectors aren't there that nobody has asked for, by their names. */
   private readonly others = new Map<string, string>();
 
   constructor(

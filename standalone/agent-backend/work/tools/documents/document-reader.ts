@@ -11,7 +11,7 @@ export type ReadDocument = (
 ) => Promise<DocumentContent | null>;
 
 const DOCUMENTS = /\.(pdf|eml|(doc|ppt|xls)[xm])$/i;
-/** Each may take a lot of memory. */
+/** Each document may take a lot of memory. */
 const MOST_AT_ONCE = 2;
 
 /** Reads documents in workers that run the bundle of `document-worker.ts`. */

@@ -1,7 +1,7 @@
 import PostalMime, { decodeWords } from 'postal-mime';
 
 const SHOWN_HEADERS = ['from', 'to', 'cc', 'date', 'subject'];
-/** They would only hide the words of a mail that has no plain text. */
+/** Styles and comments would only hide the words of a mail that has no plain text. */
 const LOOKS = /<(style|script|head)\b.*?<\/\1>|<!--.*?-->|\s(style|class|width|height)="[^"]*"/gis;
 /** In characters. Longer plain texts say what the mail is about. */
 const LONGEST_EXCUSE = 500;

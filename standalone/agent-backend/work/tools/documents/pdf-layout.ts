@@ -33,7 +33,7 @@ const LARGER = 1.05;
 const FARTHER = 1.3;
 /** Before the lines of a list. Some fonts have them among their own signs. */
 const BULLET = /^[•◦▪‣●○■·\p{Co}]$/u;
-/** It may end with a currency or a sign for debit. */
+/** An amount may end with a currency or a sign for debit. */
 const AMOUNT = /^[^\p{L}]*\d[^\p{L}]*\p{L}{0,3}$/u;
 /** Side by side with another text, this many lines are a text of their own, and no cell of a table. */
 const LINES_OF_TEXT = 3;

@@ -14,7 +14,7 @@ export interface Piece {
 /** In heights of letters. Narrower gaps are between the letters of a word. */
 export const WORD_GAP = 0.15;
 const LETTER = /\p{L}/u;
-/** They belong to the text around them, also beside a foreign word or a number. */
+/** Marks belong to the text around them, also beside a foreign word or a number. */
 const MARKS = /^[\s.,:;!?"'()[\]«»]+$/;
 const BRACKETS = '()[]«»';
 

@@ -275,7 +275,7 @@ export function fileTools(places: Places): Record<string, Tool> {
         const path = findToRead(given);
         const [found, { lines: files }] = await Promise.all([
           findText(pattern, { path, glob, signal }, (file) =>
-            // It would stand before every line.
+            // The name of a single file would stand before every line.
             file === path ? '' : `${show(file)}:`,
           ),
           findFiles({ path, glob, signal }),

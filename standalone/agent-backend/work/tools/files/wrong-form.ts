@@ -4,7 +4,7 @@ import { plainLines, UNLESS_MEANT } from './careless-text.ts';
 const NUMBERED = /^ *(\d+)\t/;
 const MARKDOWN = /\.(mdc?|markdown|mdx|mkd|[qr]md)$/i;
 const FENCE = /^\s*```/;
-/** Also what stands for itself, as in "put \n between them". */
+/** A text in quotation marks, or a break that stands for itself, as in "put \n between them". */
 const QUOTED =
   /(?<!\\)"(?:\\.|[^"\\])*"|(?<![\w\\])'(?:\\.|[^'\\])*'(?!\w)|`[^`]*`|(?<=\s)(?:\\r)?\\n(?=[\s.,;:])/g;
 /**
@@ -44,7 +44,7 @@ function hasWrittenBreaks(text: string): boolean {
 function isFenced(lines: string[]): boolean {
   const full = lines.filter((line) => line.trim());
   const places = full.flatMap((line, at) => (FENCE.test(line) ? at : []));
-  // Some models forget one of the two.
+  // Some models forget the first or the last fence.
   return places.length > 0 && places.every((at) => at === 0 || at === full.length - 1);
 }
 

@@ -14,7 +14,7 @@ import { type Approval, type ApprovalKind, partsOf } from '../tool.ts';
 import type { Effect } from './effects.ts';
 import { isDateOrTime } from './written-dates.ts';
 
-/** These usually only change what the page shows. */
+/** Elements that usually only change what the page shows. */
 const HARMLESS = /^(tab|section|combobox|listbox|textbox|searchbox)$/;
 
 /** In digits. Longer numbers are those of cards, accounts and phones. */

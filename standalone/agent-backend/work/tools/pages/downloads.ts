@@ -20,7 +20,7 @@ interface Download {
 
 /** Tells an agent about the files that the browser saves instead of showing them on its pages. */
 export class Downloads {
-  /** Those that the agent knows nothing of yet. */
+  /** The files that the agent knows nothing of yet. */
   private readonly coming = new Set<Download>();
   private readonly watched = new Set<Browser>();
 
@@ -57,7 +57,7 @@ export class Downloads {
       if (state === 'completed') {
         const path = hasViews ? await this.browsers.findDownload(guid) : filePath;
         if (path) await this.saved.add(await realPlace(path)).catch(console.error);
-        // Not all browsers say where it is.
+        // Not all browsers say where the file is.
         const place = path || `${download.name}, in its folder for downloads`;
         this.tell(`The browser has saved a file: ${place}`);
       }

@@ -101,7 +101,7 @@ async function open(list: OwnList): Promise<void> {
   await until(isOpen, REACTION_MS);
 }
 
-/** Those for several choices stay open, and some cover the rest of the page. */
+/** Lists for several choices stay open, and some cover the rest of the page. */
 async function close(list: OwnList): Promise<void> {
   await list.evaluate((one) => one.isOpen() && one.press('Escape'));
 }

@@ -25,7 +25,7 @@ export function nameByLabels(tree: PageNode, elements: Map<string, PageElement>)
   }
 }
 
-/** Without them, nothing would tell a star from the bin beside it. */
+/** Without names for icons, nothing would tell a star from the bin beside it. */
 export function nameIcons(tree: PageNode, elements: Map<string, PageElement>): void {
   const nameless = findAll(tree, ({ use, name }) => !name && HAS_ICON.test(use ?? ''));
   const parts = new Map(nameless.map(({ id }) => [id, [] as PageElement[]]));

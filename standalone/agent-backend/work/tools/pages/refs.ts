@@ -182,7 +182,7 @@ function headingsOfNumbers(tree: PageNode): Map<PageNode, string> {
     if (role === 'heading') above = [];
     if (options) hear(options.find(({ selected }) => selected)?.name ?? '');
     else if (!use && !known.includes(name)) hear(name);
-    // They tell what has just happened.
+    // Such messages say what has just happened.
     if (role === 'status' || role === 'alert') return;
     for (const child of node.children) read(child, `${known} ${name}`);
   }

@@ -62,7 +62,7 @@ class OpenRequests {
 
   constructor(tab: Page) {
     tab.on('request', (request) => {
-      // Those of workers have no frame.
+      // Requests of workers have no frame.
       const frame = (request.frame() ?? tab.mainFrame()) as FullFrame;
       if (request.isNavigationRequest() && frame === tab.mainFrame()) {
         this.asked.clear();

@@ -122,7 +122,7 @@ class Description {
     }
   }
 
-  /** Those that follow each other, such as the tiles of a map, are one. */
+  /** Pictures that follow each other, such as the tiles of a map, are one. */
   private addPicture(): void {
     this.end();
     if (this.lines.at(-1) !== SILENT_PICTURE) this.push(SILENT_PICTURE);

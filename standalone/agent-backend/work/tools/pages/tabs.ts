@@ -215,7 +215,7 @@ export class PageTabs {
     ]);
   }
 
-  /** Its page could tell other sites anything. */
+  /** The page of an unwatched tab could tell other sites anything. */
   private async closeUnwatched(tab: Page): Promise<void> {
     const wasOpen = await tab.close().then(
       () => true,

@@ -72,7 +72,7 @@ export async function askRemoteAgent(
   }
   const text = await longTexts.beginningOf(textOf(interaction), longest);
   if (interaction.status === 'completed') return text || 'Done, without an answer.';
-  // It may wait for something that it can't get here.
+  // The remote agent may wait for something that it can't get here.
   await cancel(access, interaction);
   const reason = reasonOf(interaction) ?? interaction.status;
   throw new Error([say('The remote agent failed: {reason}', { reason }), text].join('\n').trim());

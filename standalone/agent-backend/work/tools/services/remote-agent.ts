@@ -15,7 +15,7 @@ export function remoteAgentTools(
     ask_remote_agent: createTool('ask_remote_agent', {
       label: ({ task }) => ({ kit: 'Remote Agent', method: 'hand over task', input: task }),
       approval: async ({ task }) => ({
-        // It can open any page.
+        // The remote agent can open any page.
         kind: 'tell',
         title: say('Ask the remote agent'),
         question: say('Send this task to {name}?', { name: settings.agent_name }),
