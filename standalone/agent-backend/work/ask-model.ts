@@ -110,9 +110,9 @@ async function findRemedy(
 
   const limit = isLong ? limitIn(refusal.reason, conversation.tokens) : tried.limit;
   const shorter: Tried = { mostPictures: undefined, limit, isShortened: true };
-  const told = (await findContextWindow(model, signal)) ?? limit ?? null;
+  const stated = (await findContextWindow(model, signal)) ?? limit ?? null;
   // Some servers take less than they say.
-  const contextWindow = told && Math.min(told, limit ?? told);
+  const contextWindow = stated && Math.min(stated, limit ?? stated);
   // Services say in many ways that a question is too long, or that they can't read what another
   // model has said. A summary is plain text.
   const older = isLong

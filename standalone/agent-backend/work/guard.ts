@@ -12,7 +12,7 @@ type Tools = Record<string, Tool>;
 interface Surroundings {
   /** The task's. */
   folder: string;
-  words: OutsideWords;
+  outsideWords: OutsideWords;
   /** Returns the pages that a connector opens, or goes on with. */
   findPages?: FindPages;
 }
@@ -21,8 +21,8 @@ interface Surroundings {
 const GUARDS: Record<Reach, (tools: Tools, place: Surroundings) => Tools> = {
   nobody: (tools) => tools,
   // What is written into a file can be sent from there.
-  folder: (tools, { folder, words }) => inFolder(folder, words.to(tools)),
-  command: (tools, { folder, words: { user } }) =>
+  folder: (tools, { folder, outsideWords }) => inFolder(folder, outsideWords.to(tools)),
+  command: (tools, { folder, outsideWords: { user } }) =>
     inFolder(
       folder,
       askAboutSecrets(tools, user, (input) => {
@@ -32,9 +32,14 @@ const GUARDS: Record<Reach, (tools: Tools, place: Surroundings) => Tools> = {
     ),
   // Each field of a page is asked about by itself.
   page: (tools) => tools,
-  service: (tools, { words }) => askAboutSecrets(words.from(tools), words.user),
-  connector: (tools, { words, findPages }) =>
-    words.from(words.to(askAboutSecrets(askAboutAddresses(tools, words), words.user, findPages))),
+  service: (tools, { outsideWords }) =>
+    askAboutSecrets(outsideWords.from(tools), outsideWords.user),
+  connector: (tools, { outsideWords, findPages }) =>
+    outsideWords.from(
+      outsideWords.to(
+        askAboutSecrets(askAboutAddresses(tools, outsideWords), outsideWords.user, findPages),
+      ),
+    ),
 };
 
 /** Returns the same tools. They keep what the user has said, and their files, from going astray. */
@@ -46,10 +51,10 @@ export function guard(tools: Tools, place: Surroundings): Tools {
 }
 
 /** Whoever allows a connector that fetches pages hasn't allowed it to tell others anything. */
-function askAboutAddresses(tools: Tools, words: OutsideWords): Tools {
+function askAboutAddresses(tools: Tools, outsideWords: OutsideWords): Tools {
   return changeTools(tools, (tool) => ({
     async approval(input) {
-      const toOpen = addressesSentIn(input).map((one) => approvalToOpen(one, words));
+      const toOpen = addressesSentIn(input).map((one) => approvalToOpen(one, outsideWords));
       return inOne([await tool.approval?.(input), ...toOpen]);
     },
   }));

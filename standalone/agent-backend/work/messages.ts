@@ -29,24 +29,24 @@ export async function toMessages(
 ): Promise<ModelMessage[]> {
   const messages: ModelMessage[] = [];
   /** Some models only accept one message of the user at a time. */
-  function tell(...parts: Part[]): void {
+  function sayAsUser(...parts: Part[]): void {
     const last = messages.at(-1);
-    const told = last?.role === 'user' ? (last.content as Part[]) : [];
+    const content = last?.role === 'user' ? (last.content as Part[]) : [];
     for (const part of parts) {
-      const before = told.at(-1);
+      const before = content.at(-1);
       if (part.type === 'text' && before?.type === 'text') before.text += `\n\n${part.text}`;
-      else told.push({ ...part });
+      else content.push({ ...part });
     }
-    if (last?.role !== 'user' && told.length > 0) messages.push({ role: 'user', content: told });
+    if (last?.role !== 'user' && content.length > 0) messages.push({ role: 'user', content });
   }
 
   const pictures = await showPictures(entries, album, mostPictures);
   const picturesIn = (some: Entry[]) =>
     pictures.flatMap(({ entry, part }) => (some.includes(entry) ? [part] : []));
   for (const [index, entry] of entries.entries()) {
-    if ('told' in entry) tell({ type: 'text', text: entry.told }, ...picturesIn([entry]));
+    if ('told' in entry) sayAsUser({ type: 'text', text: entry.told }, ...picturesIn([entry]));
     if ('summary' in entry) {
-      tell({ type: 'text', text: withChanges(entry.summary, entries.slice(0, index)) });
+      sayAsUser({ type: 'text', text: withChanges(entry.summary, entries.slice(0, index)) });
     }
     if (!('said' in entry)) continue;
     const turn = turnAt(entries, index);
@@ -54,7 +54,7 @@ export async function toMessages(
     const results = entry.calls.map((call) => resultOf(call, turn));
     messages.push(said, ...calls.map((call, at) => resultMessage(call, results[at] ?? '')));
     // Within a tool's result, pictures would be sent as text.
-    tell(...picturesIn(turn));
+    sayAsUser(...picturesIn(turn));
   }
   return messages;
 }

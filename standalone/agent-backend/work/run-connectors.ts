@@ -33,7 +33,7 @@ interface SharedParts {
   profile: ProfileAtWork;
   permissions: Permissions;
   changes: RunChanges;
-  words: OutsideWords;
+  outsideWords: OutsideWords;
   longTexts: LongTexts;
   madeFiles: MadeFiles;
   savedFiles: SavedFiles;
@@ -194,7 +194,7 @@ export class RunConnectors {
     { chosen, contextWindow, asker, isAgain }: Search,
   ): Promise<ConnectorTools> {
     const { run, place, folder, permissions, changes } = this.parts;
-    const { words, longTexts, madeFiles, savedFiles, tell, tellOnce } = this.parts;
+    const { outsideWords, longTexts, madeFiles, savedFiles, tell, tellOnce } = this.parts;
     const { programs } = this;
     const about: string[] = [];
     const missing: string[] = [];
@@ -238,12 +238,12 @@ export class RunConnectors {
     );
     const tools = await this.missing.explain(looking, tell);
     this.missing.noteReady(Object.keys(all).filter((name) => !missing.includes(name)));
-    words.hear(about.join('\n'));
+    outsideWords.hear(about.join('\n'));
     const waiting = this.missing.tools(
       missing.map((name) => ({ name, server: all[name] ?? {}, isUsers: isUsers(name) })),
     );
     return {
-      tools: guard({ ...tools, ...waiting }, { folder, words, findPages: this.findPages }),
+      tools: guard({ ...tools, ...waiting }, { folder, outsideWords, findPages: this.findPages }),
       about,
       missing,
       changes: found,

@@ -59,7 +59,7 @@ export class Toolbox {
   private readonly madeFiles = new MadeFiles();
   private readonly savedFiles: SavedFiles;
   readonly user: UserWords;
-  private readonly words: OutsideWords;
+  private readonly outsideWords: OutsideWords;
   readonly longTexts;
   readonly connectors: RunConnectors;
 
@@ -78,15 +78,15 @@ export class Toolbox {
     // What this task is about comes after all that was said before it.
     for (const message of messages.slice(-1)) this.user.add({ text: message });
     for (const answer of answers) if (answer.task === run.id) this.user.add(answer);
-    this.words = new OutsideWords(this.user, place.internetOf(run.request));
-    this.words.hear(splitTriggerContext(run.request.question).context);
+    this.outsideWords = new OutsideWords(this.user, place.internetOf(run.request));
+    this.outsideWords.hear(splitTriggerContext(run.request.question).context);
     this.browsers = new Browsers(run.request, poolBrowsers);
     this.savedFiles = new SavedFiles(run.stored.created_at * 1000);
     this.pages = new SessionPages(parts.sessionLog);
-    const { words, longTexts, madeFiles, savedFiles } = this;
+    const { outsideWords, longTexts, madeFiles, savedFiles } = this;
     this.connectors = new RunConnectors({
       ...parts,
-      ...{ words, longTexts, madeFiles, savedFiles },
+      ...{ outsideWords, longTexts, madeFiles, savedFiles },
       tell: (notice) => this.tell(notice),
       tellOnce: (notice) => this.tellOnce(notice),
     });
@@ -154,7 +154,7 @@ export class Toolbox {
       conversation,
     }: { kits: string[]; skills: SkillSummary[]; conversation: Conversation },
   ): Record<string, Tool> {
-    const { browsers, pages: session, words, longTexts, savedFiles } = this;
+    const { browsers, pages: session, outsideWords, longTexts, savedFiles } = this;
     const { run, place, folder, profile, permissions } = this.parts;
     const { search_config, remote_sub_agent_config, session_mode } = run.request;
     const isWatched = session_mode === 'workforce';
@@ -169,7 +169,7 @@ export class Toolbox {
           programs: place.programsOf(run.request),
           longTexts,
           connectorPrograms: this.connectors.programs,
-          user: words.user,
+          user: outsideWords.user,
         })),
       ...fileTools({
         folder,
@@ -178,7 +178,7 @@ export class Toolbox {
         results: longTexts.folder,
         madeFiles: this.madeFiles,
         programs: this.connectors.programs,
-        user: words.user,
+        user: outsideWords.user,
         progress: () => conversation,
         savedFiles,
         readDocument: place.readDocument,
@@ -193,7 +193,7 @@ export class Toolbox {
           browsers,
           permissions,
           asker,
-          words,
+          outsideWords,
           longTexts,
           savedFiles,
         })),
@@ -202,7 +202,7 @@ export class Toolbox {
       ...remoteAgentTools(remote_sub_agent_config, longTexts),
       ask_user: this.askTool(asker),
     };
-    return guard(tools, { folder, words });
+    return guard(tools, { folder, outsideWords });
   }
 
   /** Workers only get the integrations in `chosen`. Other agents get all of them. */
@@ -210,7 +210,7 @@ export class Toolbox {
     const kits = Object.entries(await this.integrations);
     const own = kits.filter(([name]) => !chosen || chosen.includes(name));
     const tools = Object.assign({}, ...own.map(([, tools]) => tools));
-    return guard(tools, { folder: this.parts.folder, words: this.words });
+    return guard(tools, { folder: this.parts.folder, outsideWords: this.outsideWords });
   }
 
   /** Reports what holds for the whole session, and therefore only once in it. */

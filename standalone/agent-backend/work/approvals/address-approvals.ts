@@ -7,9 +7,11 @@ import { type Approval, inOne, partsOf } from '../tools/tool.ts';
 import { saysThatItActs } from './acting-words.ts';
 
 /** Returns null if the agents have the address from outside, and it only leads somewhere. */
-export function approvalToOpen(address: string, words: OutsideWords): Approval | null {
-  if (words.user.hasAddress(new URL(address))) return null;
-  const toTell = words.hasAddress(address) ? [] : approvalsToTellByAddress(address, words);
+export function approvalToOpen(address: string, outsideWords: OutsideWords): Approval | null {
+  if (outsideWords.user.hasAddress(new URL(address))) return null;
+  const toTell = outsideWords.hasAddress(address)
+    ? []
+    : approvalsToTellByAddress(address, outsideWords);
   if (!saysThatItActs(address)) return inOne(toTell);
   const key = `open ${address}`;
   return {
@@ -25,17 +27,17 @@ export function approvalToOpen(address: string, words: OutsideWords): Approval |
 }
 
 /** Many sites lead on to whatever address stands in theirs, so its site would be told, too. */
-function approvalsToTellByAddress(address: string, words: OutsideWords): Approval[] {
+function approvalsToTellByAddress(address: string, outsideWords: OutsideWords): Approval[] {
   const others = addressesWithin(address).filter(
-    (one) => placeOf(one) !== placeOf(address) && !words.hasAddress(one),
+    (one) => placeOf(one) !== placeOf(address) && !outsideWords.hasAddress(one),
   );
-  return [address, ...others].flatMap((one) => approvalToTellByAddress(one, words) ?? []);
+  return [address, ...others].flatMap((one) => approvalToTellByAddress(one, outsideWords) ?? []);
 }
 
-function approvalToTellByAddress(address: string, words: OutsideWords): Approval | null {
+function approvalToTellByAddress(address: string, outsideWords: OutsideWords): Approval | null {
   // The address can have codes of codes.
   const written = querystring.unescape(querystring.unescape(address));
-  const site = words.user.siteOfSecretIn(written, address);
+  const site = outsideWords.user.siteOfSecretIn(written, address);
   if (!site) return isOwnPage(address) ? null : approvalToVisit(address);
   const place = placeOf(address);
   return {
@@ -54,9 +56,13 @@ function approvalToTellByAddress(address: string, words: OutsideWords): Approval
  * The page would tell its own words to the sites of the addresses, of which there is at least one. The answer holds for
  * the task: the page is loaded again after it.
  */
-export function approvalToLoad(page: string, addresses: string[], words: OutsideWords): Approval {
+export function approvalToLoad(
+  page: string,
+  addresses: string[],
+  outsideWords: OutsideWords,
+): Approval {
   const parts = addresses.flatMap((address) =>
-    partsOf(approvalToOpen(address, words) ?? approvalToVisit(address)),
+    partsOf(approvalToOpen(address, outsideWords) ?? approvalToVisit(address)),
   );
   const sites = [...new Set(parts.map(({ target }) => placeOf(target)))].join(', ');
   const question = say('Let the page on {place} load something from {sites}?', {

@@ -9,7 +9,7 @@ const OWN_HOSTS = ['localhost:*', '*.localhost:*', '127.0.0.1:*'];
 export interface Guard {
   permissions: Permissions;
   asker: Asker;
-  words: OutsideWords;
+  outsideWords: OutsideWords;
 }
 
 /** Decides, with the user, what pages of this computer may load from other sites. */
@@ -27,8 +27,8 @@ export class OtherSites {
 
   /** With full access, agents could tell anybody anything by a command. */
   areFreeFor(page: string): boolean {
-    const { permissions, words } = this.guard;
-    return permissions.isFree(approvalToLoad(page, ['https://any.invalid/'], words));
+    const { permissions, outsideWords } = this.guard;
+    return permissions.isFree(approvalToLoad(page, ['https://any.invalid/'], outsideWords));
   }
 
   /** Call this before the agent opens an address that it may open. */
@@ -40,10 +40,10 @@ export class OtherSites {
   mayLoad(address: string, from: string, isPartner: boolean): boolean {
     if (!/^https?:/.test(address) || address === this.expected) return true;
     if (!isOwnPage(from) || isOnThisComputer(address)) return true;
-    const { permissions, words } = this.guard;
+    const { permissions, outsideWords } = this.guard;
     const approval = isPartner
-      ? approvalToLoad(from, [address], words)
-      : approvalToOpen(address, words);
+      ? approvalToLoad(from, [address], outsideWords)
+      : approvalToOpen(address, outsideWords);
     return !approval || permissions.isFree(approval);
   }
 
@@ -60,16 +60,18 @@ export class OtherSites {
    * they may be used from now on.
    */
   async ask(): Promise<{ sites: string; isAllowed: boolean }> {
-    const { permissions, asker, words } = this.guard;
+    const { permissions, asker, outsideWords } = this.guard;
     const all = [...this.heldBack.keys()];
     const [page = ''] = this.heldBack.values();
     this.heldBack.clear();
-    const unasked = all.filter((one) => !permissions.isRefused(approvalToLoad(page, [one], words)));
+    const unasked = all.filter(
+      (one) => !permissions.isRefused(approvalToLoad(page, [one], outsideWords)),
+    );
     const addresses = unasked.length > 0 ? unasked : all;
     const hosts = [...new Set(addresses.map((address) => new URL(address).host))];
     const sites = hosts.join(', ');
     try {
-      await permissions.obtain(approvalToLoad(page, addresses, words), asker);
+      await permissions.obtain(approvalToLoad(page, addresses, outsideWords), asker);
     } catch {
       return { sites, isAllowed: false };
     }

@@ -158,7 +158,7 @@ function browse(
     browsers,
     permissions,
     asker: { agent: 'agent' },
-    words: new OutsideWords(
+    outsideWords: new OutsideWords(
       new UserWords(
         [
           ...['', 'links', 'more', 'tabs', 'leave', 'moved', 'frames', 'messages', 'last-words'],

@@ -18,7 +18,7 @@ interface Use {
   /** How many files it reads at most. Some programs write to the next one. */
   most?: number;
   /** Whether its words aren't files. */
-  isTold?: boolean;
+  takesNoFiles?: boolean;
   /** Whether it reads what is in a folder, even through links. */
   needsFiles?: boolean;
   /** Whether "--" doesn't keep it from reading options behind that. */
@@ -36,7 +36,7 @@ const LIST: Use = {
 };
 const SUM: Use = { options: /^-[bt]$/ };
 /** Prints what it is told, or something about this computer. */
-const TELLS: Use = { isTold: true };
+const NO_FILES: Use = { takesNoFiles: true };
 
 /** Options of `grep` and `rg` whose value is a text, a number or the kind of files. */
 const GREP_FLAGS = 'EFGHIPTUZabchilnoqrsvwxyz';
@@ -60,30 +60,30 @@ const USES = new Map(
       // Finds plain words, compares, and prints parts of lines. Anything else could write or start something.
       text: /^\s*(?:END|\/[\w .-]+\/)?[\s\d$NRF<>=!&|]*(?:\{\s*print(?:[\s\d,$NRF]|"(?:[^"\\]|\\[nt])*")*\}\s*)?$/,
     },
-    basename: { isTold: true, options: /^-[as]$/ },
+    basename: { takesNoFiles: true, options: /^-[as]$/ },
     cat: { options: /^-[AETbenstuv]+$/ },
     cksum: {},
     cmp: { options: /^-[bls]+$/ },
     column: { options: /^-t$|^-s.+$/, valued: /^-s$/ },
     comm: { options: /^-[123]+$/ },
-    command: { all: /^-v\0/, options: /^-v$/, isTold: true },
+    command: { all: /^-v\0/, options: /^-v$/, takesNoFiles: true },
     cut: { options: /^-[bcdf].+$|^-s$|^--complement$/s, valued: /^-[bcdf]$/ },
     // Other words would set the clock.
     date: {
       all: /^(?:(?:-[uR]|-I\w*|--utc|--iso-8601(?:=\w+)?|--?d(?:ate)?[=\0][^\0]*|\+[^\0]*)(?:\0|$))*$/,
       options: ANY,
-      isTold: true,
+      takesNoFiles: true,
     },
-    df: { isTold: true, options: /^-[Thik]+$/ },
+    df: { takesNoFiles: true, options: /^-[Thik]+$/ },
     diff: {
       options:
         /^-[abBcdeEinpqstTuwyZ]+$|^-[UC]\d+$|^--(?:brief|colou?r(?:=\w+)?|side-by-side|unified=\d+)$/,
       needsFiles: true,
     },
     dir: LIST,
-    dirname: TELLS,
+    dirname: NO_FILES,
     du: { options: /^-[achkms]+(?:d\d*)?$|^-d\d*$|^--max-depth=\d+$/ },
-    echo: { isTold: true, options: ANY },
+    echo: { takesNoFiles: true, options: ANY },
     egrep: GREP,
     false: {},
     file: { options: /^-[bi]+$|^--(?:brief|mime|mime-type)$/ },
@@ -101,7 +101,7 @@ const USES = new Map(
       options: /^-[qv]*(?:[cn]?-?\d+[kKM]?|[qv])$|^--(?:lines|bytes)=-?\d+$/,
       valued: /^-[qv]*[cn]$/,
     },
-    id: { isTold: true, options: /^-[Ggnru]+$/ },
+    id: { takesNoFiles: true, options: /^-[Ggnru]+$/ },
     jq: {
       options: /^-[CMScejnrs]+$|^--(?:compact-output|raw-output|slurp|sort-keys|tab)$/,
       // It can read other files, and the environment.
@@ -123,7 +123,7 @@ const USES = new Map(
       options: /^-(?:layout|raw|nopgbrk|[fl])$/,
     },
     // Other formats set variables of the shell, such as the one that says where its programs are.
-    printf: { all: /^(?!-)(?:[^%\0]|%-?\d*[ds%])*(?:\0|$)/, options: ANY, isTold: true },
+    printf: { all: /^(?!-)(?:[^%\0]|%-?\d*[ds%])*(?:\0|$)/, options: ANY, takesNoFiles: true },
     pwd: { most: 0 },
     // Asked with a small letter, it starts, and runs what it finds in the folder.
     python: PYTHON,
@@ -146,12 +146,12 @@ const USES = new Map(
       text: /^\s*(?:\d+(?:,(?:\d+|\$))?|\$)p(?:;\s*(?:\d+(?:,(?:\d+|\$))?|\$)p)*;?\s*$/,
       all: /^-n\0/,
     },
-    seq: TELLS,
+    seq: NO_FILES,
     sha1sum: SUM,
     sha256sum: SUM,
     sha512sum: SUM,
     shasum: { options: /^-a\d+$/, valued: /^-a$/ },
-    sleep: TELLS,
+    sleep: NO_FILES,
     sort: {
       options: /^-[MRVbdfghinrsuz]*(?:[MRVbdfghinrsuz]|k\d[\d.,bdfghinrRMV]*|t.+)$/s,
       valued: /^-[MRVbdfghinrsuz]*[kt]$/,
@@ -165,13 +165,13 @@ const USES = new Map(
     // It starts what unpacks the archive, and takes a colon for the end of a computer's name.
     tar: { all: /^-?[Jjvz]*t[Jjvz]*f\0[^-\0:][^\0:]*(?:\0[^-\0][^\0]*)*$/, options: ANY },
     test: { all: /^(?:!\0)?-[defhLnrswxz]\0[^\0]*$/, options: ANY },
-    tr: { isTold: true, options: /^-[cds]+$/ },
+    tr: { takesNoFiles: true, options: /^-[cds]+$/ },
     tree: {
       options: /^-[ACDFJNQSUXacdfghinpqrstuv]+$|^-L\d+$|^--(?:dirsfirst|du|gitignore|noreport)$/,
       valued: /^-[ACDFNQSUacdfghinpqrstuv]*[ILP]$/,
     },
     true: {},
-    type: { isTold: true, options: /^-[apt]+$/ },
+    type: { takesNoFiles: true, options: /^-[apt]+$/ },
     uname: { options: /^-[amnoprsv]+$/, most: 0 },
     uniq: { options: /^-[Dcdiu]+$/, most: 1 },
     // Without one of these letters, it unpacks the archive. It looks for several if there are signs of a pattern.
@@ -182,7 +182,7 @@ const USES = new Map(
     },
     uptime: { most: 0 },
     wc: { options: /^-[Lclmw]+$/ },
-    which: { isTold: true, options: /^-a$/ },
+    which: { takesNoFiles: true, options: /^-a$/ },
     whoami: { most: 0 },
     xxd: { options: /^-[bpu]$|^-[clgs]\d+$/, valued: /^-[clgs]$/, most: 1 },
   }),
@@ -229,5 +229,5 @@ export function readingOf(program: string, words: Word[]): Reading | null {
   const others = (use.endings ?? []).flatMap((ending) =>
     files.map((file) => ({ ...file, text: file.text + ending })),
   );
-  return { files: use.isTold ? [] : [...files, ...others], needsFiles: use.needsFiles };
+  return { files: use.takesNoFiles ? [] : [...files, ...others], needsFiles: use.needsFiles };
 }

@@ -12,7 +12,7 @@ const LONGEST_OUTPUT = 30_000;
 /** The agent can read this much in a file. */
 const SAVED_OUTPUT = 10_000_000;
 /** Some commands never stop printing, and everything that is shown is also written to disk. */
-const TOLD_OUTPUT = 1_000_000;
+const MOST_SHOWN = 1_000_000;
 /** Time for the last output if the command's children continue in the background. */
 const LAST_WORDS_MS = 500;
 
@@ -62,23 +62,23 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
     });
     programs.add(child, async () => {
       for (const path of await removeLeftLocks(folder, began)) {
-        tell(
+        showOutput(
           `\n${say('Git was interrupted. If it reports a lock later, delete {path}', { path })}\n`,
         );
       }
     });
     const stop = () => programs.end(child);
     const output = new LongText(Math.min(longest ?? LONGEST_OUTPUT, LONGEST_OUTPUT));
-    let told = 0;
+    let shown = 0;
     let isOutOfTime = false;
     let isOver = false;
     let failure: unknown;
-    function tell(text: string): void {
-      if (isOver || told >= TOLD_OUTPUT) return;
-      told += text.length;
+    function showOutput(text: string): void {
+      if (isOver || shown >= MOST_SHOWN) return;
+      shown += text.length;
       try {
         onOutput(text);
-        if (told >= TOLD_OUTPUT) onOutput(`\n${say('… The rest of the output is not shown.')}\n`);
+        if (shown >= MOST_SHOWN) onOutput(`\n${say('… The rest of the output is not shown.')}\n`);
       } catch (error) {
         // For example because the disk is full, since the output is also written there.
         failure ??= error;
@@ -90,7 +90,7 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       const withoutCodes = createCodeFilter();
       stream.on('data', (bytes: Buffer) => {
         const text = decode(bytes);
-        tell(text);
+        showOutput(text);
         output.add(withoutCodes(text));
       });
     }

@@ -246,7 +246,7 @@ function browse(
       browsers,
       permissions,
       asker: { agent: 'agent' },
-      words,
+      outsideWords: words,
       longTexts: new LongTexts('', []),
       savedFiles: new MadeFiles(),
     }),

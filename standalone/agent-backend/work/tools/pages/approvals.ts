@@ -21,17 +21,17 @@ const HARMLESS = /^(tab|section|combobox|listbox|textbox|searchbox)$/;
 const LONGEST_AMOUNT = 7;
 
 /** Returns null if the click only leads somewhere, or prepares what is sent later. */
-export function approvalToClick(effect: Effect, words: OutsideWords): Approval | null {
+export function approvalToClick(effect: Effect, outsideWords: OutsideWords): Approval | null {
   const { name, page, address, isPreparing, isChoice } = effect;
   const step = approvalToStep(effect);
   if (address) {
     // Agents may have written the link, too.
     const isOwn = isOnThisComputer(page) && !isOnThisComputer(address);
-    const toOpen = isOwn ? approvalToOpen(address, words) : null;
+    const toOpen = isOwn ? approvalToOpen(address, outsideWords) : null;
     if (toOpen || !saysThatItActs(address, name)) return toOpen;
     return { ...step, kind: 'tell', details: address, key: `follow ${address}`, covers: undefined };
   }
-  const toTell = isChoice ? approvalToChoose(page, name, name, words) : null;
+  const toTell = isChoice ? approvalToChoose(page, name, name, outsideWords) : null;
   if (isPreparing) return toTell;
   return { ...step, also: saidWith(step.key, toTell) };
 }
@@ -84,16 +84,16 @@ function questionToClick({ name, around, month, icon, page }: Effect, before: st
 export function approvalToFill(
   effect: Effect,
   { text, submit }: { text: string; submit?: boolean },
-  words: OutsideWords,
+  outsideWords: OutsideWords,
 ): Approval | null {
   const { role, page, isPreparing, takesDate, sendsBeside } = effect;
   const name = effect.name || role;
   const isChoice = effect.isChoice || (takesDate && isDateOrTime(text));
-  const toType = approvalToType(effect, text, words);
+  const toType = approvalToType(effect, text, outsideWords);
   const isSecret = toType?.kind === 'misdirect';
   const toTell =
     isChoice && !isSecret && !canBeAnyText(role, text)
-      ? approvalToChoose(page, `${name}: ${text}`, text, words)
+      ? approvalToChoose(page, `${name}: ${text}`, text, outsideWords)
       : toType;
   // Scripts of the page can read the field long before the form is sent.
   if (isPreparing && !submit) return toTell;
@@ -160,9 +160,9 @@ function wholeForm({ page, before }: Effect): Pick<Approval, 'key' | 'covers' | 
 }
 
 /** Returns null if the user has said the words, and for no other site. */
-function approvalToType(effect: Effect, text: string, words: OutsideWords): Approval | null {
+function approvalToType(effect: Effect, text: string, outsideWords: OutsideWords): Approval | null {
   const { name, role, page } = effect;
-  const { user } = words;
+  const { user } = outsideWords;
   // Several choices are several words.
   const parts = /^(combobox|listbox)$/.test(role) ? text.split('\n') : [text];
   const siteOfSecret = user.siteOfSecretIn(text, page);
@@ -210,7 +210,7 @@ export function approvalToAnswer(
   page: string,
   question: string,
   text: string,
-  words: OutsideWords,
+  outsideWords: OutsideWords,
 ): Approval | null {
   const effect: Effect = {
     name: question,
@@ -228,7 +228,7 @@ export function approvalToAnswer(
     hasPassword: false,
     icon: '',
   };
-  return approvalToFill(effect, { text, submit: true }, words);
+  return approvalToFill(effect, { text, submit: true }, outsideWords);
 }
 
 export function approvalToConfirm(page: string, message: string): Approval {

@@ -29,7 +29,7 @@ export class Downloads {
     private readonly browsers: Browsers,
     /** Receives the files that were saved. */
     private readonly saved: MadeFiles,
-    private readonly tell: (told: string) => void,
+    private readonly note: (told: string) => void,
   ) {}
 
   async watch(tab: Page): Promise<void> {
@@ -59,7 +59,7 @@ export class Downloads {
         if (path) await this.saved.add(await realPlace(path)).catch(console.error);
         // Not all browsers say where the file is.
         const place = path || `${download.name}, in its folder for downloads`;
-        this.tell(`The browser has saved a file: ${place}`);
+        this.note(`The browser has saved a file: ${place}`);
       }
       this.coming.delete(download);
     });
@@ -73,7 +73,7 @@ export class Downloads {
     const limit = performance.now() + ARRIVAL_LIMIT_MS;
     while (this.coming.size > 0 && performance.now() < limit) await sleep(STEP_MS);
     for (const { name, isWhole } of this.coming) {
-      this.tell(isWhole ? `${HELD_BACK} ${name}` : `The browser is still loading a file: ${name}`);
+      this.note(isWhole ? `${HELD_BACK} ${name}` : `The browser is still loading a file: ${name}`);
     }
     this.coming.clear();
   }

@@ -51,18 +51,18 @@ interface PageUser {
   browsers: Browsers;
   permissions: Permissions;
   asker: Asker;
-  words: OutsideWords;
+  outsideWords: OutsideWords;
   longTexts: LongTexts;
   /** Receives the files that the browser saves. */
   savedFiles: MadeFiles;
 }
 
 export function pageTools(user: PageUser): Record<string, Tool> {
-  const { isWatched, permissions, words } = user;
+  const { isWatched, permissions, outsideWords } = user;
   const noFiles = `${NO_FILES} ${isWatched ? 'Ask the user to do it.' : 'The user can do it in their own browser.'}`;
   const aboutFiles = isWatched ? ABOUT_FILES.watched : ABOUT_FILES.alone;
   const tabs = new PageTabs(user);
-  const reader = new PageReader(tabs, words, user.longTexts, user.session, aboutFiles);
+  const reader = new PageReader(tabs, outsideWords, user.longTexts, user.session, aboutFiles);
   const clicks = new PageClicks(tabs);
   /** What the user is asked about each call. */
   const questions = new WeakMap<object, string>();
@@ -142,10 +142,10 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       needsEarlier: true,
       // The window uses this address to find the view that opens it.
       label: ({ url }) => label('visit page', webAddress(url)),
-      approval: async ({ url }) => approvalToOpen(webAddress(url), words),
+      approval: async ({ url }) => approvalToOpen(webAddress(url), outsideWords),
       async use({ url }, how) {
         const address = webAddress(url);
-        words.open(address);
+        outsideWords.open(address);
         const open = await tabs.take(how);
         const load = async () => {
           tabs.ownPages.expect(address);
@@ -176,7 +176,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       label: ({ ref }) => label('click', reader.nameOf(ref)),
       async approval(input) {
         const effect = await examine(await findToClick(input.ref));
-        return noteQuestion(input, approvalToClick(effect, words));
+        return noteQuestion(input, approvalToClick(effect, outsideWords));
       },
       // Buttons send, order and delete.
       isFinal: async ({ ref }) => (await reader.find(ref)).node.use === 'button',
@@ -185,7 +185,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
         const { isConfirmed } = how;
         const found = await findToClick(ref);
         const effect = await examine(found);
-        await refuseChanged(input, approvalToClick(effect, words), how);
+        await refuseChanged(input, approvalToClick(effect, outsideWords), how);
         // The page could make something else of a click that the user hasn't allowed: with its scripts,
         // or by moving a button of another site under the mouse.
         const mayBeAnything = permissions.isFree(approvalToStep(effect));
@@ -206,7 +206,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       async approval(input) {
         const { ref, text } = input;
         const effect = await examine(await findToFill(ref, text), text);
-        return noteQuestion(input, approvalToFill(effect, input, words));
+        return noteQuestion(input, approvalToFill(effect, input, outsideWords));
       },
       isFinal: async ({ submit }) => submit === true,
       async use(input, how) {
@@ -214,8 +214,8 @@ export function pageTools(user: PageUser): Record<string, Tool> {
         const field = await findToFill(ref, text);
         const { node, element } = field;
         const effect = await examine(field, text);
-        await refuseChanged(input, approvalToFill(effect, input, words), how);
-        words.send(text);
+        await refuseChanged(input, approvalToFill(effect, input, outsideWords), how);
+        outsideWords.send(text);
         return watching(element, ref, async () => {
           const kind = await kindOf(element);
           // Whoever allowed a choice hasn't allowed to tell the page something in search of it.
@@ -237,7 +237,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   };
   if (isWatched) tools.open_page.description += ` ${WATCHED}`;
   else tools.read_page.description += ` ${GOES_ON}`;
-  return words.from(tabs.prompts.answeredBy(tools, words), () => tabs.current?.url());
+  return outsideWords.from(tabs.prompts.answeredBy(tools, outsideWords), () => tabs.current?.url());
 }
 
 /** Returns all that a question says, without times: some pages count down while the user decides. */

@@ -26,7 +26,7 @@ export class PagePrompts {
   private open: Open | null = null;
   /** The action that waits for the answer. Null if the page asks by itself. */
   private action: Promise<ToolResult> | null = null;
-  private tell: (asked: string) => void = () => {};
+  private interrupt: (asked: string) => void = () => {};
 
   constructor(private readonly note: (told: string) => void) {}
 
@@ -34,12 +34,12 @@ export class PagePrompts {
   ask(dialog: Dialog, page: string): Promise<void> {
     return new Promise((goOn) => {
       this.open = { dialog, page, goOn };
-      this.tell(this.describe());
+      this.interrupt(this.describe());
     });
   }
 
   /** Returns the same tools. While a page asks for something, they only serve to answer that. */
-  answeredBy(tools: Record<string, Tool>, words: OutsideWords): Record<string, Tool> {
+  answeredBy(tools: Record<string, Tool>, outsideWords: OutsideWords): Record<string, Tool> {
     /** What was asked when the user allowed the answer. */
     const allowed = new WeakMap<object, Dialog>();
     return changeTools(tools, (tool) => ({
@@ -51,7 +51,9 @@ export class PagePrompts {
         }
         const { dialog, page } = this.find();
         allowed.set(input as object, dialog);
-        return text === undefined ? null : approvalToAnswer(page, dialog.message(), text, words);
+        return text === undefined
+          ? null
+          : approvalToAnswer(page, dialog.message(), text, outsideWords);
       },
       isFinal: async (input) =>
         (input as Given).ref === PROMPT || (await tool.isFinal?.(input)) === true,
@@ -63,7 +65,7 @@ export class PagePrompts {
         }
         const known = allowed.get(input as object);
         if (known && known !== this.find().dialog) this.refuseOthers();
-        if (text) words.send(text);
+        if (text) outsideWords.send(text);
         return this.answer(text);
       },
     }));
@@ -90,7 +92,7 @@ export class PagePrompts {
     });
     this.action = ending;
     const asked = new Promise<string>((resolve) => {
-      this.tell = resolve;
+      this.interrupt = resolve;
     });
     return Promise.race([ending, asked]);
   }

@@ -53,7 +53,7 @@ export class PageReader {
 
   constructor(
     private readonly tabs: PageTabs,
-    private readonly words: OutsideWords,
+    private readonly outsideWords: OutsideWords,
     private readonly longTexts: LongTexts,
     private readonly session: SessionPages,
     /** What the agent reads at each field for files. */
@@ -153,7 +153,7 @@ export class PageReader {
   /** The agent relied on what it has read earlier. So it gets the page as it is now with the error. */
   async failure(reason: string): Promise<Error> {
     const page = await this.read();
-    this.words.hear(page, this.tabs.current?.url());
+    this.outsideWords.hear(page, this.tabs.current?.url());
     return new Error(`${reason} This is the page now:\n${page}`);
   }
 
@@ -204,7 +204,7 @@ export class PageReader {
   private async keepIfLong(text: string): Promise<void> {
     if (partsOf(text).length === 1 || text === this.lastRead.text) return;
     this.file = await this.longTexts.save(text, this.fileName);
-    this.words.hear(newLines(text, this.lastRead.text).join('\n'), this.tabs.current?.url());
+    this.outsideWords.hear(newLines(text, this.lastRead.text).join('\n'), this.tabs.current?.url());
   }
 
   /** Scrolls on, and returns what the page has shown since the agent read it. */

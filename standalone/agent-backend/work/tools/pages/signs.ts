@@ -116,14 +116,14 @@ function tellRows(rows: Row[]): void {
         emptyBeside.get(full)?.has(none) === false;
       const isHalfLess = signs[count - 1]?.includes(none);
       const halves = Number(isHalfMore) - Number(isHalfLess);
-      first.signs = tell(count + halves / 2, signs.length);
+      first.signs = sayFilled(count + halves / 2, signs.length);
       filled.add(full);
       if (rest.length > 0) empty.add(none);
     }
   }
   for (const { first, signs, look } of alike) {
     if (filled.has(look) !== empty.has(look)) {
-      first.signs = tell(filled.has(look) ? signs.length : 0, signs.length);
+      first.signs = sayFilled(filled.has(look) ? signs.length : 0, signs.length);
     } else if (!SAME_SIGNS.test(textIn(look)) && !(isRadio(first) && isNamed(first))) {
       first.signs = UNREADABLE;
     }
@@ -148,7 +148,8 @@ function tellDrawnText(element: PageElement, around: PageElement): void {
   const count = Array.from(text).length;
   if (count < COUNT.least || count > COUNT.most || !SAME_SIGNS.test(text)) return;
   const isCut = element.width > around.width + 1;
-  if (isCut) around.signs = tell(Math.round((2 * count * around.width) / element.width) / 2, count);
+  if (isCut)
+    around.signs = sayFilled(Math.round((2 * count * around.width) / element.width) / 2, count);
   else if (around.look.includes(INVISIBLE)) around.signs = UNREADABLE;
 }
 
@@ -157,7 +158,7 @@ function tellStrip(element: PageElement, around: PageElement): void {
   const count = Math.round(around.width / around.height);
   const isStrip = [element, around].every((one) => IN_BACKGROUND.test(one.look) && isSmall(one));
   if (!isStrip || count < COUNT.least || count > COUNT.most) return;
-  around.signs = tell(Math.round((2 * count * element.width) / around.width) / 2, count);
+  around.signs = sayFilled(Math.round((2 * count * element.width) / around.width) / 2, count);
 }
 
-const tell = (filled: number, count: number) => `about ${filled} of ${count} filled`;
+const sayFilled = (filled: number, count: number) => `about ${filled} of ${count} filled`;

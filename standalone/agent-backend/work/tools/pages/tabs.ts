@@ -29,7 +29,7 @@ interface TabUser {
   browsers: Browsers;
   permissions: Permissions;
   asker: Asker;
-  words: OutsideWords;
+  outsideWords: OutsideWords;
   /** Receives the files that the browser saves. */
   savedFiles: MadeFiles;
 }

@@ -36,7 +36,7 @@ export function openPageAgent({
     browsers,
     permissions: new Permissions({} as Run, { profile: 'full_access' }),
     asker: { agent: 'agent' },
-    words: new OutsideWords(new UserWords([])),
+    outsideWords: new OutsideWords(new UserWords([])),
     longTexts: new LongTexts(folder, []),
     savedFiles,
   });
