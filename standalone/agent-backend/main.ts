@@ -7,7 +7,7 @@ import { routeThroughProxy } from '#loopback/internet.ts';
 import { endOnSignal, endServer, listen } from '../http/service.ts';
 import { readEnvironment } from './environment.ts';
 import { createBackend } from './server.ts';
-import { createDocumentReader } from './work/tools/documents/document-reader.ts';
+import { createDocumentReader } from './work/tools/documents/document-workers.ts';
 
 /** The build puts them next to this program. */
 const launcher = fileURLToPath(new URL('launched-browser.js', import.meta.url));

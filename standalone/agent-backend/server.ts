@@ -56,7 +56,7 @@ import { keepToolCallers } from './work/model/tool-callers.ts';
 import { InternetWords } from './work/said/outside-words.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
 import { ConnectorsByAccount } from './work/tools/connectors/connectors.ts';
-import type { ReadDocument } from './work/tools/documents/document-reader.ts';
+import type { ReadDocument } from './work/tools/documents/document-workers.ts';
 import { createWork } from './work/work.ts';
 
 /**

@@ -11,7 +11,7 @@ import type { Allowed } from './approvals/permissions.ts';
 import type { SubscriptionAccess } from './model/subscription-model.ts';
 import type { InternetWords } from './said/outside-words.ts';
 import type { Connectors } from './tools/connectors/connectors.ts';
-import type { ReadDocument } from './tools/documents/document-reader.ts';
+import type { ReadDocument } from './tools/documents/document-workers.ts';
 
 /** What the agents of a run need from the backend. */
 export interface Workplace {

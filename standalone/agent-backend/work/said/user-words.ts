@@ -1,7 +1,7 @@
 import { type Said, secretsIn } from '../../../secrets/secrets-in-messages.ts';
 import { KnownAddresses } from './known-addresses.ts';
-import { SaidMessage, withSpaces } from './said-message.ts';
 import { formsOf, type SecretForms, searchFor } from './secret-forms.ts';
+import { SaidMessage, withSpaces } from './sites-in-message.ts';
 import { hasWords } from './whole-words.ts';
 
 /** What the user has said in a session. Each message is read once, when it comes. */

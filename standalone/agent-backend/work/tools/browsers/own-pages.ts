@@ -3,7 +3,7 @@ import { addressesOfThisComputer, isOwnPage } from '../../said/this-computer.ts'
 import { type Guard, OtherSites } from './allowed-sites.ts';
 import { idOf } from './browsers.ts';
 import { withoutUntold, withPolicies } from './limited-page.ts';
-import { findAfterTask, TabAfterTask } from './tab-after-task.ts';
+import { findAfterTask, TabAfterTask } from './watch-left-tab.ts';
 import { type Watched, withoutFragment } from './watched-tab.ts';
 
 type Paused = Protocol.Fetch.RequestPausedEvent;

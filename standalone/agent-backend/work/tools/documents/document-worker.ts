@@ -1,6 +1,6 @@
 import { fileURLToPath } from 'node:url';
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads';
-import { readDocument } from './documents.ts';
+import { readDocument } from './document-text.ts';
 import { provideCharacterMaps } from './pdf-pages.ts';
 
 /** As seen from the build of this program. */

@@ -19,7 +19,7 @@ import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { findPrograms } from '../../approvals/connector-programs.ts';
-import { readDocument } from '../documents/documents.ts';
+import { readDocument } from '../documents/document-text.ts';
 import { SavedFiles } from '../saved-files.ts';
 import type { Approval, Tool } from '../tool.ts';
 import { isWindows, renewUserVariables } from '../user-shell.ts';

@@ -1,4 +1,4 @@
-import type { KeptPart } from './edited-text.ts';
+import type { KeptPart } from './find-passage.ts';
 import type { Place, ShownPart } from './text-parts.ts';
 
 const MOST_NAMED = 5;

@@ -15,7 +15,6 @@ import {
   type Tool,
   type ToolUse,
 } from '../tool.ts';
-import { approvalToClick, approvalToFill, approvalToStep } from './approvals.ts';
 import { PageClicks } from './clicks.ts';
 import { boxesFor, fillInCode } from './codes.ts';
 import { fillInText } from './dates.ts';
@@ -23,6 +22,7 @@ import { type Effect, effectOf } from './effects.ts';
 import { checkText, choose, kindOf, pressEnter, watchForm } from './fields.ts';
 import { chooseFromOwnList, sendFromOwnList } from './lists.ts';
 import { moveSlider } from './move-slider.ts';
+import { approvalToClick, approvalToFill, approvalToStep } from './questions.ts';
 import { type Found, PageReader } from './reader.ts';
 import { notePhase } from './requests.ts';
 import { nameToShow } from './shown-text.ts';

@@ -1,7 +1,7 @@
 import type { Dialog } from 'puppeteer-core';
 import type { OutsideWords } from '../../said/outside-words.ts';
 import { changeTools, type Tool, type ToolResult } from '../tool.ts';
-import { approvalToAnswer } from './approvals.ts';
+import { approvalToAnswer } from './questions.ts';
 
 /** By this ref, agents answer what a page asks for in a dialog of the browser. */
 const PROMPT = 'prompt';

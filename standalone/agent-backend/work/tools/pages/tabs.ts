@@ -7,10 +7,10 @@ import { OwnPages } from '../browsers/own-pages.ts';
 import type { LeftTabs, SessionPages } from '../browsers/session-pages.ts';
 import type { MadeFiles } from '../made-files.ts';
 import type { ToolUse } from '../tool.ts';
-import { approvalToConfirm } from './approvals.ts';
 import { Downloads } from './downloads.ts';
 import { OpenedTabs } from './opened-tabs.ts';
 import { PagePrompts } from './prompts.ts';
+import { approvalToConfirm } from './questions.ts';
 import { watchWork } from './reaction.ts';
 import { watchRequests } from './requests.ts';
 

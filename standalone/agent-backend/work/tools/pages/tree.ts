@@ -12,7 +12,7 @@ import {
   saysWord,
   WORD,
 } from './node.ts';
-import { readSigns } from './signs.ts';
+import { readSigns } from './ratings.ts';
 
 /** Puppeteer has these for itself, so its types leave them out. */
 type FullNode = SerializedAXNode & {

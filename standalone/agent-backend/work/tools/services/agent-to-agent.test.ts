@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
-import { readDocument } from '../documents/documents.ts';
+import { readDocument } from '../documents/document-text.ts';
 import { fileTools } from '../files/files.ts';
 import { LongTexts } from '../long-text.ts';
 import { askRemoteAgent, tryRemoteAgent } from './agent-to-agent.ts';

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
-import { readDocument } from './documents.ts';
+import { readDocument } from './document-text.ts';
 import { provideCharacterMaps } from './pdf-pages.ts';
 
 const stream = (fields: string, content: string) =>

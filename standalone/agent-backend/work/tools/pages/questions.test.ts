@@ -5,8 +5,8 @@ import { Permissions } from '../../approvals/permissions.ts';
 import { OutsideWords } from '../../said/outside-words.ts';
 import { UserWords } from '../../said/user-words.ts';
 import type { Approval } from '../tool.ts';
-import { approvalToConfirm, approvalToFill } from './approvals.ts';
 import type { Effect } from './effects.ts';
+import { approvalToConfirm, approvalToFill } from './questions.ts';
 
 const words = new OutsideWords(
   new UserWords([

@@ -1,6 +1,6 @@
 import { readInWorker } from '#documents/in-worker.ts';
 import { Turns } from '../../../turns.ts';
-import type { DocumentContent } from './documents.ts';
+import type { DocumentContent } from './document-text.ts';
 
 /** See `readDocument`, which does it. */
 export type ReadDocument = (
