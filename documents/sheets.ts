@@ -36,7 +36,7 @@ interface Reading extends NumberLook {
 
 interface Workbook {
   /** Shared texts that cells refer to by number. */
-  strings: XmlElement[];
+  strings: { element: XmlElement; text: string }[];
   writeNumber(value: number, style: number): string;
   /** Whether cells with the style of this number are struck out. */
   struckStyles: boolean[];
@@ -60,7 +60,7 @@ export async function readSheets(
   const styles = await readPart('xl/styles.xml');
   const { date1904 } = findInside(root, 'workbookPr')?.attributes ?? {};
   const workbook: Workbook = {
-    strings: childrenOf(strings, 'si'),
+    strings: childrenOf(strings, 'si').map((element) => ({ element, text: readText(element) })),
     writeNumber: await createNumberWriter(styles, isSet(date1904), look),
     struckStyles: findStruckStyles(styles),
   };
@@ -190,8 +190,9 @@ function readCell(cell: XmlElement, workbook: Workbook): string {
   const { t: type = 'n' } = cell.attributes;
   if (type === 'inlineStr') return readText(findInside(cell, 'is'), isCellStruck);
   if (type === 's') {
-    const text = workbook.strings[Number(value)];
-    return text ? readText(text, isCellStruck) : MORE;
+    const shared = workbook.strings[Number(value)];
+    if (!shared) return MORE;
+    return isCellStruck ? readText(shared.element, true) : shared.text;
   }
   const text = readValue(cell, value, workbook);
   return isCellStruck ? strike(text) : text;

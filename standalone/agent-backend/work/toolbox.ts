@@ -168,6 +168,7 @@ export class Toolbox {
           variables: { ...profile.variables, ...permissions.variables },
           programs: place.programsOf(run.request),
           longTexts,
+          canAllowForLong: permissions.canAllowCommandsForLong,
           connectorPrograms: this.connectors.programs,
           user: outsideWords.user,
         })),

@@ -16,6 +16,7 @@ import { hasCalledTools } from './model/tool-callers.ts';
 import { findFault, withNoteOnCall } from './model/useless-answer.ts';
 import { prepareAgents } from './run-agents.ts';
 import { BROKEN_ARGUMENTS, explainCircle } from './stuck.ts';
+import { bothEnds } from './tools/short-line.ts';
 import { type Approval, changesSomething, type Tool, type ToolResult } from './tools/tool.ts';
 import type { Workplace } from './workplace.ts';
 
@@ -278,9 +279,7 @@ async function carryOut(
 /** The model's service shows it an empty object in place of what it wrote. */
 function explainBroken(input: unknown): string {
   const written = typeof input === 'string' ? input : JSON.stringify(input);
-  const [start, end] = [written.slice(0, SHOWN_OF_CALL), written.slice(-SHOWN_OF_CALL)];
-  const shown = written.length > 2 * SHOWN_OF_CALL ? `${start}\n[…]\n${end}` : written;
-  return `${BROKEN_ARGUMENTS} Write them again, whole. If they were too long for one answer, work in smaller steps. You wrote:\n${shown}`;
+  return `${BROKEN_ARGUMENTS} Write them again, whole. If they were too long for one answer, work in smaller steps. You wrote:\n${bothEnds(written, SHOWN_OF_CALL)}`;
 }
 
 /** The user also sees what can't even be tried, such as a change to a passage that isn't there. */

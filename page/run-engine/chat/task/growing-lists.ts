@@ -15,6 +15,19 @@ export function withMore<Item>(list: Item[], item: Item): Item[] {
   return own;
 }
 
+/** Puts an item at the end, in place of an older one that says the same. */
+export function withNewest<Item>(
+  list: Item[],
+  item: Item,
+  saysSame: (older: Item) => boolean,
+): Item[] {
+  const own = ownCopy(list);
+  const index = own.findLastIndex(saysSame);
+  if (index >= 0) own.splice(index, 1);
+  own.push(item);
+  return own;
+}
+
 /** Returns the same list if it has no such item. */
 export function withChanged<Item>(
   list: Item[],

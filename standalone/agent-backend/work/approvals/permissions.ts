@@ -99,6 +99,11 @@ export class Permissions {
     return this.log?.recall(REFUSAL) ?? false;
   }
 
+  /** Whether the user can allow commands for later tasks. */
+  get canAllowCommandsForLong(): boolean {
+    return this.space.lastingYeses !== undefined && this.outcomeOf('act') === 'asks';
+  }
+
   /** Environment variables for the agents' commands. */
   get variables(): Record<string, string> {
     // Git then refuses to use remotes, even if a script tries to.

@@ -1,7 +1,7 @@
 import { translate } from '#page/foundation/texts/translation.ts';
 import { mergeTaskFiles } from '../../files/answer-files.ts';
 import { type FoundFiles, readAssetRef, readManifest } from '../../files/changed-files.ts';
-import { withMore } from '../../task/growing-lists.ts';
+import { withNewest } from '../../task/growing-lists.ts';
 import { isStoppedSummary } from '../../task/history-status.ts';
 import { changeAt, changeById, closeSubtasks, holdsSubtask } from '../../task/subtasks.ts';
 import { getTaskElapsedMs } from '../../task/task.ts';
@@ -70,16 +70,16 @@ export const resultFolds: Folds<
     // An agent may have to wait for the same thing before each of its steps. One line says it, always the last.
     return {
       taskAssigning: changeAt(taskAssigning, index, ({ log, tasks }) => ({
-        log: withMore(
-          log.filter(({ step, data }) => step !== 'notice' || !isSameNotice(data)),
+        log: withNewest(
+          log,
           logEntry(step),
+          ({ step, data }) => step === 'notice' && isSameNotice(data),
         ),
         tasks: changeById(tasks, subtaskId, ({ toolkits = [] }) => ({
-          toolkits: withMore(
-            toolkits.filter(
-              ({ toolkitName, message }) => toolkitName !== 'notice' || message !== text,
-            ),
+          toolkits: withNewest(
+            toolkits,
             entry,
+            ({ toolkitName, message }) => toolkitName === 'notice' && message === text,
           ),
         })),
       })),

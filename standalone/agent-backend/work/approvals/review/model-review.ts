@@ -1,7 +1,8 @@
 import { inParallel } from '#api/in-parallel.ts';
 import { CHARACTERS_PER_TOKEN, findContextWindow } from '../../model/context-window.ts';
-import type { Model, Question } from '../../model/model.ts';
-import { inTurn } from '../../model/service-turns.ts';
+import type { Model } from '../../model/model.ts';
+import { type Asking, askQuickly } from '../../model/quick-question.ts';
+import { bothEnds } from '../../tools/short-line.ts';
 import { TRIAL, type Verdict, type WantedStep } from './trial-steps.ts';
 
 const INSTRUCTIONS = `An agent works for a user who wants to be asked only about risky steps. You decide about one step. You see the user's own words, and the step.
@@ -36,18 +37,8 @@ const SHOWN_OF_MESSAGE = 1000;
 /** The models that have been tried, until the backend ends. */
 const trials = new Map<string, Promise<boolean>>();
 
-interface Reviewing {
-  signal: AbortSignal;
-  /** Receives the tokens that it has cost. */
-  used(tokens: number): void;
-}
-
 /** Whether the model finds that the user needn't be asked. If anything goes wrong, it doesn't. */
-export async function isRoutine(
-  model: Model,
-  wanted: WantedStep,
-  how: Reviewing,
-): Promise<boolean> {
+export async function isRoutine(model: Model, wanted: WantedStep, how: Asking): Promise<boolean> {
   try {
     const text = describe(wanted);
     const window = await findContextWindow(model, how.signal);
@@ -63,7 +54,7 @@ export async function isRoutine(
   }
 }
 
-async function isTrusted(model: Model, how: Reviewing): Promise<boolean> {
+async function isTrusted(model: Model, how: Asking): Promise<boolean> {
   const known = trials.get(model.id);
   if (known) return known;
   const trial = tryOut(model, how);
@@ -73,7 +64,7 @@ async function isTrusted(model: Model, how: Reviewing): Promise<boolean> {
   return trial;
 }
 
-async function tryOut(model: Model, { signal, used }: Reviewing): Promise<boolean> {
+async function tryOut(model: Model, { signal, used }: Asking): Promise<boolean> {
   const end = new AbortController();
   const limit = AbortSignal.timeout(TRIAL_LIMIT_MS);
   const how = { used, signal: AbortSignal.any([signal, limit, end.signal]) };
@@ -93,26 +84,15 @@ async function tryOut(model: Model, { signal, used }: Reviewing): Promise<boolea
   }
 }
 
-async function review(model: Model, text: string, { signal, used }: Reviewing): Promise<Verdict> {
-  const question: Question = {
-    instructions: INSTRUCTIONS,
-    messages: [{ role: 'user', content: text }],
-    tools: {},
-    isQuick: true,
-    signal,
-  };
+async function review(model: Model, content: string, how: Asking): Promise<Verdict> {
+  const question = { instructions: INSTRUCTIONS, content };
   // An agent has begun something, and waits in the middle of it.
-  const answer = await inTurn(model, () => model.ask(question), { isUrgent: true });
-  used(answer.tokens);
-  return /^\W*go on\W*$/i.test(answer.text) ? 'go on' : 'ask';
+  const answer = await askQuickly(model, question, { ...how, isUrgent: true });
+  return /^\W*go on\W*$/i.test(answer) ? 'go on' : 'ask';
 }
 
 function describe({ user, step, before = [] }: WantedStep): string {
-  const words = user.map((message) =>
-    message.length > 2 * SHOWN_OF_MESSAGE
-      ? `${message.slice(0, SHOWN_OF_MESSAGE)}\n[…]\n${message.slice(-SHOWN_OF_MESSAGE)}`
-      : message,
-  );
+  const words = user.map((message) => bothEnds(message, SHOWN_OF_MESSAGE));
   const whole = [step, ...(before.length > 0 ? [BEFORE, ...before] : [])].join('\n\n');
   return `<user>\n${withoutSigns(words.join('\n\n'))}\n</user>\n<step>\n${withoutSigns(whole)}\n</step>\nAnswer "ask" or "go on".`;
 }

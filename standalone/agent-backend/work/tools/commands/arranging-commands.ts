@@ -42,9 +42,11 @@ export async function arrangementOf(
   platform = process.platform,
 ): Promise<Arrangement | null> {
   if (platform === 'win32') return null;
+  const written = readCommands(command);
+  if (!written?.some(({ words }) => OPTIONS.has(words[0]?.text ?? ''))) return null;
   const root = await realPlace(folder);
-  const commands = await placeCommands(readCommands(command) ?? [], root);
-  if (!commands?.some(({ program }) => OPTIONS.has(program))) return null;
+  const commands = await placeCommands(written, root);
+  if (!commands) return null;
   const arranging = new Arranging(root, programs);
   for (const one of commands) {
     const { program, rest, folders } = one;

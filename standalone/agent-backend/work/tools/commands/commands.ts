@@ -27,12 +27,14 @@ interface Surroundings {
   longTexts: LongTexts;
   /** What the user's connectors run here. */
   connectorPrograms?: ConnectorProgram[];
+  /** Whether the user can allow a command for later tasks. Only then it matters what it would run. */
+  canAllowForLong?: boolean;
   /** Says which files outside the folder the user has named. */
   user?: Pick<UserWords, 'messages'>;
 }
 
 export function commandTools(place: Surroundings): Record<string, Tool> {
-  const { folder, variables, programs, longTexts } = place;
+  const { folder, variables, programs, longTexts, canAllowForLong = true } = place;
   const environment = userVariables().then((users) => ({ ...users, ...variables }));
   /** The calls that only look around, or put files elsewhere. */
   const harmless = new WeakSet<object>();
@@ -61,9 +63,10 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
         }
         const surroundings = { folder, programFolders, programs: place.connectorPrograms ?? [] };
         const arrangement = await arrangementOf(command, surroundings);
-        const state = arrangement
-          ? null
-          : await stateOfCommand(command, folder, await programFolders);
+        const state =
+          canAllowForLong && !arrangement
+            ? await stateOfCommand(command, folder, await programFolders)
+            : null;
         const asked: Approval = {
           kind: 'act',
           title: say('Run a command'),

@@ -1,0 +1,28 @@
+import type { Model } from './model.ts';
+import { inTurn } from './service-turns.ts';
+
+export interface Asking {
+  signal: AbortSignal;
+  /** Receives the tokens that the answer has cost. */
+  used(tokens: number): void;
+  /** Whether it comes before all that waits for the model's service already. */
+  isUrgent?: boolean;
+}
+
+/** Asks a model for a short decision, which is no part of an agent's conversation. */
+export async function askQuickly(
+  model: Model,
+  { instructions, content }: { instructions: string; content: string },
+  { signal, used, isUrgent }: Asking,
+): Promise<string> {
+  const question = {
+    instructions,
+    messages: [{ role: 'user' as const, content }],
+    tools: {},
+    isQuick: true,
+    signal,
+  };
+  const { text, tokens } = await inTurn(model, () => model.ask(question), { isUrgent });
+  used(tokens);
+  return text;
+}
