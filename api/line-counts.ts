@@ -6,9 +6,12 @@ export interface LineCounts {
 /** Beyond this a change is hardly readable, and counting it would make the window wait. */
 const MAX_DIFF_EDIT_DISTANCE = 5000;
 
-/** Only the last line's own break is dropped. */
+/** A last line without a break counts as ended like the first one. */
 function splitTextLines(text: string): string[] {
-  return text ? text.replace(/\r?\n$/, '').split('\n') : [];
+  if (!text) return [];
+  const [lineBreak] = text.match(/\r?\n/) ?? ['\n'];
+  const lines = text.endsWith('\n') ? text : text + lineBreak;
+  return lines.slice(0, -1).split('\n');
 }
 
 /** Returns null when more than `MAX_DIFF_EDIT_DISTANCE` lines differ. */
