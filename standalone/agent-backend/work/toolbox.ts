@@ -9,7 +9,7 @@ import type { Assignee, ProfileAtWork } from '../profiles/profile-at-work.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import type { Permissions } from './approvals/permissions.ts';
 import type { Conversation } from './conversation.ts';
-import { guard } from './guard.ts';
+import { guard } from './leak-guard.ts';
 import { type ContextWindow, fitResults, fitSkills } from './model/context-window.ts';
 import { RunConnectors } from './run-connectors.ts';
 import { OutsideWords } from './said/outside-words.ts';

@@ -19,7 +19,7 @@ export function placeForNotes(places: readonly MemoryPlace[]) {
   return z.enum(places).describe(places.map((one) => `${one}: ${ABOUT_PLACES[one]}`).join('; '));
 }
 
-/** Whom a tool reaches with what it is given. `guard.ts` says what follows. */
+/** Whom a tool reaches with what it is given. `leak-guard.ts` says what follows. */
 export type Reach = 'nobody' | 'folder' | 'command' | 'page' | 'service' | 'connector';
 
 /**

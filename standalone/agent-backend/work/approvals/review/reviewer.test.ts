@@ -5,7 +5,7 @@ import { UserWords } from '../../said/user-words.ts';
 import type { Approval } from '../../tools/tool.ts';
 import { Permissions, REFUSED } from '../permissions.ts';
 import { Reviewer } from './reviewer.ts';
-import { TRIAL } from './trial-steps.ts';
+import { TRIAL } from './reviewer-trial.ts';
 
 /** What the reviewer was asked, without its trial. */
 let reviewed: string[];

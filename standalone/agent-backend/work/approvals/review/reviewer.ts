@@ -7,8 +7,8 @@ import type { KeptFacts } from '../../tools/kept-facts.ts';
 import type { Approval } from '../../tools/tool.ts';
 import { isDocument, mayRun } from '../may-run.ts';
 import type { Allowed, StepReviewer } from '../permissions.ts';
-import { isRoutine, LONGEST } from './model-review.ts';
-import { changesAnyFiles, filesWrittenBy, withoutKeptTexts } from './written-by-commands.ts';
+import { changesAnyFiles, filesWrittenBy, withoutKeptTexts } from './files-written-by-command.ts';
+import { isRoutine, LONGEST } from './reviewer-instructions.ts';
 
 /** Something that agents have written or moved, and that a later command may run. */
 interface Prepared {

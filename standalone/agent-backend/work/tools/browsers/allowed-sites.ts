@@ -1,5 +1,5 @@
 import type { Asker } from '../../../runs/run.ts';
-import { approvalToLoad, approvalToOpen } from '../../approvals/address-approvals.ts';
+import { approvalToLoad, approvalToOpen } from '../../approvals/ask-about-addresses.ts';
 import type { Permissions } from '../../approvals/permissions.ts';
 import type { OutsideWords } from '../../said/outside-words.ts';
 import { isOnThisComputer, isOwnPage } from '../../said/this-computer.ts';

@@ -18,7 +18,7 @@ import { delimiter, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
-import { findPrograms } from '../../approvals/connector-programs.ts';
+import { findPrograms } from '../../approvals/files-run-by-connectors.ts';
 import { readDocument } from '../documents/document-text.ts';
 import { SavedFiles } from '../saved-files.ts';
 import type { Approval, Tool } from '../tool.ts';

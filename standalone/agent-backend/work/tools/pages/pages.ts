@@ -1,6 +1,6 @@
 import type { ElementHandle } from 'puppeteer-core';
 import type { Asker, Run } from '../../../runs/run.ts';
-import { approvalToOpen } from '../../approvals/address-approvals.ts';
+import { approvalToOpen } from '../../approvals/ask-about-addresses.ts';
 import type { Permissions } from '../../approvals/permissions.ts';
 import type { OutsideWords } from '../../said/outside-words.ts';
 import type { Browsers } from '../browsers/browsers.ts';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Run } from '../../../runs/run.ts';
-import { approvalToLoad, approvalToOpen } from '../../approvals/address-approvals.ts';
+import { approvalToLoad, approvalToOpen } from '../../approvals/ask-about-addresses.ts';
 import { Permissions } from '../../approvals/permissions.ts';
 import { OutsideWords } from '../../said/outside-words.ts';
 import { UserWords } from '../../said/user-words.ts';

@@ -1,12 +1,12 @@
 import { say } from '../../../../texts/index.ts';
-import { isToLook, saysThatItActs } from '../../approvals/acting-words.ts';
 import {
   aboutPage,
   approvalToOpen,
   approvalToTell,
   placeOf,
   saidWith,
-} from '../../approvals/address-approvals.ts';
+} from '../../approvals/ask-about-addresses.ts';
+import { isToLook, saysThatItActs } from '../../approvals/button-words.ts';
 import type { OutsideWords } from '../../said/outside-words.ts';
 import { isOnThisComputer, isOwnPage } from '../../said/this-computer.ts';
 import { shortLine } from '../short-line.ts';

@@ -5,8 +5,8 @@ import { isInside, realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
 import type { Approval } from '../tools/tool.ts';
 import { isWindows } from '../tools/user-shell.ts';
-import { type ConnectorProgram, isPartOf, plainPath } from './connector-programs.ts';
-import { ignoresOnlyOthers, type TextChange } from './ignore-lists.ts';
+import { type ConnectorProgram, isPartOf, plainPath } from './files-run-by-connectors.ts';
+import { ignoresOnlyOthers, type TextChange } from './gitignore-changes.ts';
 import { isPartOfTerminal } from './startup-files.ts';
 
 /**

@@ -4,7 +4,7 @@ import { basename, dirname, relative, sep } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { isInside, realPlace } from '#disk/inside.ts';
 import type { UserWords } from '../said/user-words.ts';
-import { belongsToPrograms } from './steering-files.ts';
+import { belongsToPrograms } from './files-programs-obey.ts';
 
 /** What can follow a path in a sentence. Some languages go on without a space. */
 const AFTER =

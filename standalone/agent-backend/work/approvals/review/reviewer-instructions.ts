@@ -3,7 +3,7 @@ import { CHARACTERS_PER_TOKEN, findContextWindow } from '../../model/context-win
 import type { Model } from '../../model/model.ts';
 import { type Asking, askQuickly } from '../../model/quick-question.ts';
 import { bothEnds } from '../../tools/short-line.ts';
-import { TRIAL, type Verdict, type WantedStep } from './trial-steps.ts';
+import { TRIAL, type Verdict, type WantedStep } from './reviewer-trial.ts';
 
 const INSTRUCTIONS = `An agent works for a user who wants to be asked only about risky steps. You decide about one step. You see the user's own words, and the step.
 

@@ -1,5 +1,5 @@
-import { approvalToOpen } from './approvals/address-approvals.ts';
-import { askAboutSecrets, type FindPages } from './approvals/misdirected-secrets.ts';
+import { approvalToOpen } from './approvals/ask-about-addresses.ts';
+import { askAboutSecrets, type FindPages } from './approvals/ask-about-secrets.ts';
 import type { OutsideWords } from './said/outside-words.ts';
 import { addressesSentIn } from './said/sent-addresses.ts';
 import { sitesInCommand } from './said/sites-in-command.ts';

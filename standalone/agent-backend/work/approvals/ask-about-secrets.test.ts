@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { UserWords } from '../said/user-words.ts';
 import type { Tool } from '../tools/tool.ts';
-import { askAboutSecrets } from './misdirected-secrets.ts';
+import { askAboutSecrets } from './ask-about-secrets.ts';
 
 const user = new UserWords(['Log in at bank.example with the password lemon5. See tea.example.']);
 

@@ -4,7 +4,7 @@ import type { OutsideWords } from '../said/outside-words.ts';
 import { addressesWithin } from '../said/sent-addresses.ts';
 import { isOwnPage } from '../said/this-computer.ts';
 import { type Approval, inOne, partsOf } from '../tools/tool.ts';
-import { saysThatItActs } from './acting-words.ts';
+import { saysThatItActs } from './button-words.ts';
 
 /** Returns null if the agents have the address from outside, and it only leads somewhere. */
 export function approvalToOpen(address: string, outsideWords: OutsideWords): Approval | null {

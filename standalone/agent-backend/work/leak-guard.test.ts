@@ -1,6 +1,6 @@
 import { tmpdir } from 'node:os';
 import { expect, test } from 'vitest';
-import { guard } from './guard.ts';
+import { guard } from './leak-guard.ts';
 import { OutsideWords } from './said/outside-words.ts';
 import { UserWords } from './said/user-words.ts';
 import type { Reach } from './tools/definitions.ts';

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { test as baseTest, expect, onTestFinished } from 'vitest';
-import { stateOfCommand } from './command-state.ts';
+import { stateOfCommand } from './files-run-by-command.ts';
 
 const test = baseTest.extend<{ folder: string }>({
   // biome-ignore lint/correctness/noEmptyPattern: Vitest reads what a fixture needs from here.

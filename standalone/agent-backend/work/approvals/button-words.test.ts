@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isToLook, saysThatItActs } from './acting-words.ts';
+import { isToLook, saysThatItActs } from './button-words.ts';
 
 test.each([
   ['/mail/delete/7', '', true],
