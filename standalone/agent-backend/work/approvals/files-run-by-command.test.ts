@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { test as baseTest, expect, onTestFinished } from 'vitest';
-import { stateOfCommand } from './files-run-by-command.ts';
+import { mayRun, stateOfCommand } from './files-run-by-command.ts';
 
 const test = baseTest.extend<{ folder: string }>({
   // biome-ignore lint/correctness/noEmptyPattern: Vitest reads what a fixture needs from here.
@@ -84,4 +84,27 @@ test('what a command writes is the data that it names, and no program', async ({
   const state = await stateOfCommand(command, folder, []);
   await write(folder, ['report.js', 'package.json', 'result.json', 'other.csv'], 'two');
   expect(await state?.findWritten()).toEqual([join(folder, 'result.json')]);
+});
+
+test.each([
+  ['sh build.sh', 'build.sh', true],
+  // It may load any other.
+  ['npm test', 'src/tea.js', true],
+  ['make', 'CMakeLists.txt', true],
+  ['npm test', 'docs/tea.md', false],
+  ['npm test', 'docs/Tea.PDF', false],
+  ['sh "No"tes.txt', 'notes.txt', true],
+  ['for file in *.txt; do sh $file; done', 'notes.txt', true],
+  ['date; ls -la | grep tea && node --version', 'tea.js', false],
+  [
+    'mkdir -p old 2>/dev/null && cd a && mv tea.js old/ 2>&1; cp a.js b.js; rm c.js',
+    'tea.js',
+    false,
+  ],
+  ['cat tea.txt | sh', 'tea.txt', true],
+  ['echo $(./tea)', 'tea', true],
+  // Windows finds it first.
+  ['whoami', 'whoami.bat', true],
+])('%s may run %s: %s', (command, path, expected) => {
+  expect(mayRun(command, `/tea/${path}`)).toBe(expected);
 });

@@ -6,7 +6,7 @@ import { say } from '../../../texts/index.ts';
 import type { Asker, Run } from '../../runs/run.ts';
 import type { KeptFacts } from '../tools/kept-facts.ts';
 import { type Approval, type ApprovalKind, partsOf } from '../tools/tool.ts';
-import { mayRun } from './may-run.ts';
+import { mayRun } from './files-run-by-command.ts';
 
 /** What an agent is told if the user says no. */
 export const REFUSED =

@@ -5,7 +5,7 @@ import { isOnThisComputer } from '../../said/this-computer.ts';
 import type { UserWords } from '../../said/user-words.ts';
 import type { KeptFacts } from '../../tools/kept-facts.ts';
 import type { Approval } from '../../tools/tool.ts';
-import { isDocument, mayRun } from '../may-run.ts';
+import { isDocument, mayRun } from '../files-run-by-command.ts';
 import type { Allowed, StepReviewer } from '../permissions.ts';
 import { changesAnyFiles, filesWrittenBy, withoutKeptTexts } from './files-written-by-command.ts';
 import { isRoutine, LONGEST } from './reviewer-instructions.ts';

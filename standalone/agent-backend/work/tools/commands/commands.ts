@@ -1,10 +1,9 @@
 import { stat } from 'node:fs/promises';
 import { say } from '../../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../../running-programs.ts';
-import { stateOfCommand } from '../../approvals/files-run-by-command.ts';
+import { mayRun, stateOfCommand } from '../../approvals/files-run-by-command.ts';
 import type { ConnectorProgram } from '../../approvals/files-run-by-connectors.ts';
 import { isNamedBy } from '../../approvals/files-user-named.ts';
-import { mayRun } from '../../approvals/may-run.ts';
 import type { UserWords } from '../../said/user-words.ts';
 import type { LongTexts } from '../long-text.ts';
 import { shortLine } from '../short-line.ts';

@@ -8,7 +8,7 @@ import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { decodeText } from '#api/decode-text.ts';
 import { isSecretName } from '../../../../bundles/server-definitions.ts';
 import { say } from '../../../../texts/index.ts';
-import { nameOf } from '../../approvals/connector-words.ts';
+import { nameOf } from '../../approvals/files-run-by-connectors.ts';
 import { terminalVariables } from '../user-shell.ts';
 
 const PLACEHOLDER = /\$\{(\w+)\}/g;
