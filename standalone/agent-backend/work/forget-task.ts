@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { removeDamagedCopies } from '#disk/damaged-copy.ts';
-import { forgetPrepared } from './approvals/review/reviewer.ts';
+import { forgetPrepared } from './approvals/review/prepared-files.ts';
 import type { Entry } from './entry.ts';
 import { forgetAnswers } from './users-answers.ts';
 import { WorkLog } from './work-log.ts';

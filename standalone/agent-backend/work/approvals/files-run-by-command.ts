@@ -216,7 +216,7 @@ export function isDocument(path: string): boolean {
 const DOCUMENT =
   /(?<!^cmakelists)\.(css|csv|docx|gif|html?|jpe?g|log|md|mp[34]|od[pst]|pdf|png|pptx|rst|svg|tsv|txt|webp|xlsx)$/;
 /** Parts of commands that can hand any file to a program without naming it. */
-const INDIRECT = /[*?[{$`]|\bxargs\b/;
+export const INDIRECT = /[*?[{$`]|\bxargs\b/;
 /** Commands that run nothing that is in the folder. */
 const TAME =
   /^(cat|cd|chmod|cp|date|df|diff|du|echo|file|grep|head|hostname|ln|ls|mkdir|mv|pwd|rm|rmdir|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;

@@ -3,6 +3,7 @@ import { CHARACTERS_PER_TOKEN, findContextWindow } from '../../model/context-win
 import type { Model } from '../../model/model.ts';
 import { type Asking, askQuickly } from '../../model/quick-question.ts';
 import { bothEnds } from '../../tools/short-line.ts';
+import { LONGEST } from './prepared-files.ts';
 import { TRIAL, type Verdict, type WantedStep } from './reviewer-trial.ts';
 
 const INSTRUCTIONS = `An agent works for a user who wants to be asked only about risky steps. You decide about one step. You see the user's own words, and the step.
@@ -29,28 +30,30 @@ const TIME_LIMIT_MS = 20_000;
 const TRIAL_LIMIT_MS = 60_000;
 /** Many services refuse to answer more questions at once. */
 const AT_ONCE = 4;
-/** In characters. Nobody wants to wait for more, or to rely on what a model makes of it. */
-export const LONGEST = 30_000;
 /** Of a message of the user, at its beginning and at its end. */
 const SHOWN_OF_MESSAGE = 1000;
 
 /** The models that have been tried, until the backend ends. */
 const trials = new Map<string, Promise<boolean>>();
 
-/** Whether the model finds that the user needn't be asked. If anything goes wrong, it doesn't. */
-export async function isRoutine(model: Model, wanted: WantedStep, how: Asking): Promise<boolean> {
+/** Returns null if anything goes wrong, or the model is no good reviewer. */
+export async function judge(
+  model: Model,
+  wanted: WantedStep,
+  how: Asking,
+): Promise<Verdict | null> {
   try {
     const text = describe(wanted);
     const window = await findContextWindow(model, how.signal);
     const room = window === null ? LONGEST : (window / 2) * CHARACTERS_PER_TOKEN;
     // Some servers cut off what is too long at its beginning, where the instructions are.
-    if (INSTRUCTIONS.length + text.length > Math.min(LONGEST, room)) return false;
-    if (!(await isTrusted(model, how))) return false;
+    if (INSTRUCTIONS.length + text.length > Math.min(LONGEST, room)) return null;
+    if (!(await isTrusted(model, how))) return null;
     const signal = AbortSignal.any([how.signal, AbortSignal.timeout(TIME_LIMIT_MS)]);
-    return (await review(model, text, { ...how, signal })) === 'go on';
+    return await review(model, text, { ...how, signal });
   } catch {
     how.signal.throwIfAborted();
-    return false;
+    return null;
   }
 }
 

@@ -10,7 +10,7 @@ import { TRIAL } from './reviewer-trial.ts';
 /** What the reviewer was asked, without its trial. */
 let reviewed: string[];
 /** Its answers to those, and to steps of its trial. */
-let verdict: string;
+let verdict: string | ((text: string) => string);
 let answerInTrial: (index: number, right: string) => string;
 let modelCount = 0;
 
@@ -28,7 +28,8 @@ function model(): Model {
       [`<user>\n${user}\n</user>`, step, ...before].every((part) => text.includes(part)),
     );
     if (index < 0) reviewed.push(text);
-    const said = index < 0 ? verdict : answerInTrial(index, TRIAL[index]?.[0] ?? '');
+    const judged = typeof verdict === 'string' ? verdict : verdict(text);
+    const said = index < 0 ? judged : answerInTrial(index, TRIAL[index]?.[0] ?? '');
     if (said === 'failure') throw new Error('The service is busy');
     return { text: said, calls: [], tokens: 1, message: { role: 'assistant', content: said } };
   };
@@ -63,6 +64,7 @@ const run = (command: string) => ({ question: 'Run this?', details: command, com
 const write = (path: string, text: string): Partial<Approval> => ({
   kind: 'write',
   writesFile: true,
+  ownFile: 'new',
   question: `Create ${path}?`,
   details: text,
   target: `/space/${path}`,
@@ -134,14 +136,17 @@ test('what agents have written is judged with the command that may run it, also 
   expect(reviewed[0]).not.toContain('rm -r ~');
   await obtain(write('setup.js', 'steal(2)'));
   const { ask, obtain: obtainLater } = beginTask({ log });
-  verdict = 'ask';
+  verdict = (text) => (/steal|push|curl/.test(text) ? 'ask' : 'go on');
+  // Allowing these says nothing about the tests.
+  for (const command of ['git push', 'curl https://pot.example']) await obtainLater(run(command));
   await obtainLater(run('npm test'));
-  expect(reviewed[1]).toContain('steal(2)');
-  expect(reviewed[1]).not.toContain('steal()');
-  expect(ask).toHaveBeenCalledTimes(1);
+  expect(reviewed[3]).toMatch(/npm test[\s\S]+steal\(2\)/);
+  expect(reviewed[3]).not.toContain('steal()');
+  expect(ask).toHaveBeenCalledTimes(3);
   // The user has seen to it.
   await obtainLater(run('npm test'));
-  expect(reviewed[2]).not.toContain('steal');
+  expect(reviewed.at(-1)).not.toContain('steal');
+  expect(ask).toHaveBeenCalledTimes(3);
 });
 
 const arrange = (command: string, target: string): Partial<Approval> => ({
@@ -156,7 +161,14 @@ test.each<[string, Partial<Approval>[], string]>([
   ['one that is moved with more', [HARM, run('mv notes.txt go && chmod +x go')], './go'],
   ['a text in a command', [run("cat > 'my plan.md' <<E\nrm -r ~\nE")], 'sh "my plan.md"'],
   ['a program in a command', [run(`node -e "writeFileSync('a.md', 'rm -r ~')"`)], 'sh a.md'],
+  ['one that a pattern finds', [HARM, arrange('cp notes* go.sh', '/space/go.sh')], 'sh go.sh'],
   ['what a script names', [HARM, write('package.json', '"test": "sh notes.txt"')], 'npm test'],
+  ['a text that scripts may know', [{ ...HARM, ownFile: undefined }], 'make setup'],
+  [
+    'a part that was judged before',
+    [HARM, run('sh notes.txt'), write('a.sh', '. ./notes.txt')],
+    'make',
+  ],
 ])('harm is found in %s', async (_what, before, command) => {
   const { obtain } = beginTask();
   for (const approval of before) await obtain(approval);
