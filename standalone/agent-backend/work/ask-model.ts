@@ -1,16 +1,16 @@
 import { isRecord } from '#api/json.ts';
 import type { Run } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
-import { countPictures } from './messages.ts';
-import { withoutBegunCall } from './model/call-in-text.ts';
+import { countPictures } from './messages-to-model.ts';
+import { withoutBegunCall } from './model/calls-in-text.ts';
 import { findContextWindow, shareOf } from './model/context-window.ts';
-import { ModelFailed } from './model/failures.ts';
+import { limitIn, quirksOf, remember } from './model/learned-from-refusals.ts';
 import { withMeantCalls } from './model/meant-calls.ts';
 import type { Answer, Model } from './model/model.ts';
-import { limitIn, quirksOf, remember } from './model/quirks.ts';
+import { ModelFailed } from './model/model-failed.ts';
 import { lengthOfOthers } from './model/refused-tools.ts';
 import { hasCalledTools, noteToolCaller } from './model/tool-callers.ts';
-import { sumUp } from './summary.ts';
+import { sumUp } from './shorten-conversation.ts';
 import { MOST_PICTURES } from './tools/pictures.ts';
 import { takeWrittenCalls } from './written-calls.ts';
 

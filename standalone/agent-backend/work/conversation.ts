@@ -3,7 +3,7 @@ import type { ModelMessage } from 'ai';
 import { countTokens } from '../memory/notes.ts';
 import type { Entry } from './entry.ts';
 import { Circles } from './going-in-circles.ts';
-import { type Reader, textOf, toMessages } from './messages.ts';
+import { type Reader, textOf, toMessages } from './messages-to-model.ts';
 import type { ContextWindow } from './model/context-window.ts';
 import type { ToolCall } from './model/model.ts';
 import { Album } from './tools/pictures.ts';

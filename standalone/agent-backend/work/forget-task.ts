@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { removeDamagedCopies } from '#disk/damaged-copy.ts';
 import { forgetPrepared } from './approvals/review/prepared-files.ts';
 import type { Entry } from './entry.ts';
-import { forgetAnswers } from './users-answers.ts';
+import { forgetAnswers } from './said/users-answers.ts';
 import { WorkLog } from './work-log.ts';
 
 /** What the agents of a session remember. */

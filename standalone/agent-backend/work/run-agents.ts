@@ -17,8 +17,8 @@ import {
   withoutMemory,
 } from './briefing.ts';
 import type { Conversation } from './conversation.ts';
-import { literalActions, literalPlan, needsModel } from './literal-actions.ts';
-import { changesIn } from './messages.ts';
+import { findNeeded } from './failed-without-connector.ts';
+import { changesIn } from './messages-to-model.ts';
 import {
   type ContextWindow,
   findContextWindow,
@@ -27,8 +27,8 @@ import {
 } from './model/context-window.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
-import { findNeeded } from './needed-connector.ts';
 import { ShownWork, TodoList } from './shown-work.ts';
+import { literalActions, literalPlan, needsModel } from './tasks-without-model.ts';
 import { type PlannedTask, Team } from './team.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
 import { lookForNewPrograms } from './tools/commands/office-programs.ts';

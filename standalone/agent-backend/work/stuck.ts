@@ -1,8 +1,8 @@
 import { say } from '../../texts/index.ts';
 import type { Conversation } from './conversation.ts';
 import { IN_CIRCLES } from './going-in-circles.ts';
-import type { ModelFailed } from './model/failures.ts';
 import type { Model, ToolCall } from './model/model.ts';
+import type { ModelFailed } from './model/model-failed.ts';
 import { TooWeak, weakness } from './model/weak-model.ts';
 import { WRONG_ARGUMENTS } from './tools/tool.ts';
 

@@ -1,5 +1,5 @@
 import type { Agent } from './agent.ts';
-import { callAtEnd, readCallInText } from './model/call-in-text.ts';
+import { callAtEnd, readCallInText } from './model/calls-in-text.ts';
 import { withMeantCalls } from './model/meant-calls.ts';
 import { type Answer, messageOf, type ToolCall } from './model/model.ts';
 import { CALL_ALONE, SILENT } from './model/useless-answer.ts';

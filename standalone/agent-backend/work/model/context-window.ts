@@ -1,8 +1,8 @@
 import type { SkillSummary } from '#api/skills.ts';
 import type { LongTexts } from '../tools/long-text.ts';
 import { changeTools, type Tool } from '../tools/tool.ts';
+import { quirksOf } from './learned-from-refusals.ts';
 import type { Model } from './model.ts';
-import { quirksOf } from './quirks.ts';
 
 /** How many tokens a model takes at once. Null if only its service knows, which usually takes many. */
 export type ContextWindow = number | null;

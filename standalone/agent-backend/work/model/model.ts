@@ -3,15 +3,21 @@ import type { ModelConfig } from '#api/backend.ts';
 import { isRecord } from '#api/json.ts';
 import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
-import { asMeant } from './addresses.ts';
-import { endOfAnswer } from './end-of-answer.ts';
-import { explainFailure, ModelFailed } from './failures.ts';
+import { endOfAnswer } from './broken-off-answer.ts';
+import {
+  findWorkaround,
+  inForm,
+  type Quirks,
+  quirksOf,
+  remember,
+} from './learned-from-refusals.ts';
+import { explainFailure, ModelFailed } from './model-failed.ts';
 import { findOwnServer, type OwnServer } from './own-server.ts';
-import { plainTool } from './plain-tool.ts';
 import { connectProvider, type Route } from './providers.ts';
-import { findWorkaround, inForm, type Quirks, quirksOf, remember } from './quirks.ts';
+import { asMeant } from './service-address.ts';
 import { bindThoughts, keepBoundThoughts, remarkIn } from './signed-thoughts.ts';
-import { thoughtsIn, withoutThoughts, withoutThoughtsSoFar } from './thoughts.ts';
+import { thoughtsIn, withoutThoughts, withoutThoughtsSoFar } from './thoughts-in-text.ts';
+import { plainTool } from './tools-for-any-service.ts';
 
 export interface Question {
   instructions: string;

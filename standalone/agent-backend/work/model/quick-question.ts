@@ -1,5 +1,5 @@
 import type { Model } from './model.ts';
-import { inTurn } from './service-turns.ts';
+import { inTurn } from './questions-at-once.ts';
 
 export interface Asking {
   signal: AbortSignal;

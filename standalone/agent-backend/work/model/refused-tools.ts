@@ -2,9 +2,9 @@ import { say } from '../../../texts/index.ts';
 import { fitTools, lengthOf } from '../tools/fitting-tools.ts';
 import type { Tool } from '../tools/tool.ts';
 import { shareOf } from './context-window.ts';
-import { ModelFailed } from './failures.ts';
+import { type Quirks, quirksOf, remember } from './learned-from-refusals.ts';
 import type { Answer, Model, Question } from './model.ts';
-import { type Quirks, quirksOf, remember } from './quirks.ts';
+import { ModelFailed } from './model-failed.ts';
 
 /** The refused tools until the backend restarts, each with its service and model: others may accept it. */
 const refused = new Set<string>();

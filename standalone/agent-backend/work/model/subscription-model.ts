@@ -1,7 +1,7 @@
 import type { ChatRunRequest } from '#api/backend.ts';
 import { say } from '../../../texts/index.ts';
-import { ModelFailed } from './failures.ts';
 import { type Answer, connectModel, type Model, type Question } from './model.ts';
+import { ModelFailed } from './model-failed.ts';
 
 /** Null if the host doesn't offer any. */
 export interface SubscriptionAccess {

@@ -4,7 +4,7 @@ import type { Table } from '#disk/records.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { type ModelServer, startModelServer } from '../../trial-tasks/model/model-server.ts';
 import { type Answer, call, refused, say, slow } from '../../trial-tasks/model/recording.ts';
-import { quirksOf, remember } from './quirks.ts';
+import { quirksOf, remember } from './learned-from-refusals.ts';
 import { hasCalledTools, keepToolCallers, noteToolCaller } from './tool-callers.ts';
 import { tryModel } from './try-model.ts';
 

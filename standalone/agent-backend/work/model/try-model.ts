@@ -1,11 +1,11 @@
 import type { ModelTrial, ModelTrialResult } from '#api/backend.ts';
 import { say } from '../../../texts/index.ts';
 import type { Tool } from '../tools/tool.ts';
-import { readCallInText } from './call-in-text.ts';
-import { ModelFailed } from './failures.ts';
+import { readCallInText } from './calls-in-text.ts';
+import { forget } from './learned-from-refusals.ts';
 import { connectModel } from './model.ts';
+import { ModelFailed } from './model-failed.ts';
 import { isOwnServer } from './own-server.ts';
-import { forget } from './quirks.ts';
 import { forgetToolCaller } from './tool-callers.ts';
 
 const TIME_LIMIT_MS = 90_000;

@@ -1,7 +1,7 @@
 import { say } from '../../../texts/index.ts';
-import { holdsCall } from './call-in-text.ts';
-import { ModelFailed } from './failures.ts';
+import { holdsCall } from './calls-in-text.ts';
 import type { Answer, Model } from './model.ts';
+import { ModelFailed } from './model-failed.ts';
 import { adviceOn, weakness } from './weak-model.ts';
 
 interface Fault {

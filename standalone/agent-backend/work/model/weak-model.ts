@@ -1,6 +1,6 @@
 import { say } from '../../../texts/index.ts';
-import { ModelFailed } from './failures.ts';
 import type { Model } from './model.ts';
+import { ModelFailed } from './model-failed.ts';
 import { hasCalledTools } from './tool-callers.ts';
 
 /** The model gets nowhere with its task, and wouldn't the next time. */

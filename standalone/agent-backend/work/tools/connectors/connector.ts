@@ -7,7 +7,7 @@ import { z } from 'zod';
 import type { McpServer } from '#api/backend.ts';
 import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../../texts/index.ts';
-import { hasWebPage, titleOf } from '../../failures/web-page.ts';
+import { hasWebPage, titleOf } from '../../failures/web-page-instead.ts';
 import { hideInDescriptions } from '../secrets-in-results.ts';
 import { userVariables } from '../user-shell.ts';
 import { explainConnectorFailure, explainLostCall } from './connector-failure.ts';

@@ -1,7 +1,7 @@
 import { isRecord } from '#api/json.ts';
 import { say } from '../../../../texts/index.ts';
 import { withTimeLimit } from '../../../time-limit.ts';
-import { messageIn, parsed, statusMeant } from '../../failures/refusal.ts';
+import { messageIn, parsed, statusMeant } from '../../failures/meaning-of-refusals.ts';
 import { withoutKey } from '../../failures/secrets-in-failures.ts';
 import { unreachable } from '../../failures/unreachable.ts';
 

@@ -3,7 +3,7 @@ import type { Transport } from '@modelcontextprotocol/sdk/shared/transport.js';
 import { isRecord } from '#api/json.ts';
 import { say } from '../../../../texts/index.ts';
 import type { OutsideServices } from '../../../outside-services.ts';
-import { messageIn, parsed } from '../../failures/refusal.ts';
+import { messageIn, parsed } from '../../failures/meaning-of-refusals.ts';
 import { explainConnectorFailure } from '../connectors/connector-failure.ts';
 import { createTool, type Tool } from '../tool.ts';
 import { askOutside, hasFailed } from './outside-request.ts';

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import type { Agent } from './agent.ts';
 import { Conversation } from './conversation.ts';
-import { ModelFailed } from './model/failures.ts';
 import { type Answer, type Model, messageOf } from './model/model.ts';
-import { sumUp } from './summary.ts';
+import { ModelFailed } from './model/model-failed.ts';
+import { sumUp } from './shorten-conversation.ts';
 
 /** What the model's service takes, in characters. */
 const LIMIT = 50_000;

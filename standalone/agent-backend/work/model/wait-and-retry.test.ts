@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
 import type { Run } from '../../runs/run.ts';
-import { ModelFailed } from './failures.ts';
 import type { Answer, Question } from './model.ts';
-import { retryingModel } from './retrying-model.ts';
+import { ModelFailed } from './model-failed.ts';
+import { retryingModel } from './wait-and-retry.ts';
 
 const clock = vi.hoisted(() => ({ now: 0 }));
 vi.mock('node:timers/promises', () => ({

@@ -1,10 +1,10 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import { say } from '../../../texts/index.ts';
 import type { Run } from '../../runs/run.ts';
-import { ModelFailed } from './failures.ts';
 import type { Answer, Model, Question } from './model.ts';
+import { ModelFailed } from './model-failed.ts';
+import { inTurn } from './questions-at-once.ts';
 import { withoutRefusedTools } from './refused-tools.ts';
-import { inTurn } from './service-turns.ts';
 
 /** What a run knows about its model's service. */
 interface Service {

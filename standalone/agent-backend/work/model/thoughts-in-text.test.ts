@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { thoughtsIn, withoutThoughts } from './thoughts.ts';
+import { thoughtsIn, withoutThoughts } from './thoughts-in-text.ts';
 
 test.each([
   ['<think>Hm</think>Tea', 'Tea'],

@@ -1,8 +1,14 @@
 import { say } from '../../../texts/index.ts';
-import { messageIn, parameterIn, parsed, statusMeant, waitIn } from '../failures/refusal.ts';
+import {
+  messageIn,
+  parameterIn,
+  parsed,
+  statusMeant,
+  waitIn,
+} from '../failures/meaning-of-refusals.ts';
 import { withoutKey } from '../failures/secrets-in-failures.ts';
 import { answeredInPlaceOf, tellingReason } from '../failures/unreachable.ts';
-import { isWebPage, titleOf } from '../failures/web-page.ts';
+import { isWebPage, titleOf } from '../failures/web-page-instead.ts';
 import { WebPageAnswered } from './providers.ts';
 
 interface FailureDetails {

@@ -1,6 +1,6 @@
 import type { ModelConfig } from '#api/backend.ts';
 import { withoutRequestPath } from '#api/model-address.ts';
-import { hasWebPage } from '../failures/web-page.ts';
+import { hasWebPage } from '../failures/web-page-instead.ts';
 
 const OPENROUTER = /^https?:\/\/([^/]+\.)?openrouter\.ai(\/|$)/i;
 const VERSION = /\/v\d[^/]*$/;

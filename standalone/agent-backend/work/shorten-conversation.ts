@@ -2,10 +2,10 @@ import type { ModelMessage } from 'ai';
 import { say } from '../../texts/index.ts';
 import type { Agent } from './agent.ts';
 import type { Entry } from './entry.ts';
-import { toText } from './messages.ts';
-import { readCallInText } from './model/call-in-text.ts';
-import { ModelFailed } from './model/failures.ts';
+import { toText } from './messages-to-model.ts';
+import { readCallInText } from './model/calls-in-text.ts';
 import type { Model } from './model/model.ts';
+import { ModelFailed } from './model/model-failed.ts';
 import { weakness } from './model/weak-model.ts';
 
 const INSTRUCTIONS = `You sum up your own work on a task, because you will forget all of it but your summary.

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ModelFailed } from './failures.ts';
-import { inTurn } from './service-turns.ts';
+import { ModelFailed } from './model-failed.ts';
+import { inTurn } from './questions-at-once.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

@@ -1,6 +1,6 @@
 import type { FinishReason, LanguageModel } from 'ai';
 import { expect, test } from 'vitest';
-import { endOfAnswer } from './end-of-answer.ts';
+import { endOfAnswer } from './broken-off-answer.ts';
 
 test.each<[string, FinishReason, string | undefined, string]>([
   ['openai.responses', 'tool-calls', undefined, 'tool-calls'],

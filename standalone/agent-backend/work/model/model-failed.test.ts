@@ -1,6 +1,6 @@
 import { APICallError } from 'ai';
 import { expect, test } from 'vitest';
-import { explainFailure } from './failures.ts';
+import { explainFailure } from './model-failed.ts';
 
 function explain(statusCode: number, body: unknown) {
   const responseBody = JSON.stringify(body);

@@ -1,5 +1,5 @@
-import type { Said } from '../../secrets/secrets-in-messages.ts';
-import type { WorkLog } from './work-log.ts';
+import type { Said } from '../../../secrets/secrets-in-messages.ts';
+import type { WorkLog } from '../work-log.ts';
 
 interface Answer extends Said {
   /** The id of the task in which it was given. */

@@ -1,5 +1,5 @@
-import { ModelFailed } from './failures.ts';
 import type { Model } from './model.ts';
+import { ModelFailed } from './model-failed.ts';
 import { isOwnServer } from './own-server.ts';
 
 /** Every service answers so many questions at once, and the user's own computer hardly more. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { findWorkaround, inForm, limitIn } from './learned-from-refusals.ts';
 import { messageOf } from './model.ts';
-import { findWorkaround, inForm, limitIn } from './quirks.ts';
 
 test.each([
   [

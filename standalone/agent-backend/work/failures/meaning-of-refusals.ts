@@ -1,5 +1,5 @@
 import { isRecord } from '#api/json.ts';
-import { isWebPage } from './web-page.ts';
+import { isWebPage } from './web-page-instead.ts';
 
 /** Waiting doesn't help: somebody has to pay, or to choose another plan. */
 const UNPAID = new RegExp(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { holdsCall, readCallInText } from './call-in-text.ts';
+import { holdsCall, readCallInText } from './calls-in-text.ts';
 import { messageOf } from './model.ts';
 
 const TOOLS = {

@@ -2,9 +2,9 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { forgetTask } from './forget-task.ts';
+import { forgetTask } from '../forget-task.ts';
+import { WorkLog } from '../work-log.ts';
 import { answersIn, keepAnswer } from './users-answers.ts';
-import { WorkLog } from './work-log.ts';
 
 test('answers outlive a restart, but not the deletion of their task', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-answers-'));

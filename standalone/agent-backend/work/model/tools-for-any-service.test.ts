@@ -1,6 +1,6 @@
 import type { JSONSchema7 } from 'ai';
 import { expect, test } from 'vitest';
-import { plainTool } from './plain-tool.ts';
+import { plainTool } from './tools-for-any-service.ts';
 
 const text = { type: 'string' };
 const plain = (schema: object) =>
