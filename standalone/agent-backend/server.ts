@@ -52,7 +52,7 @@ import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { forgetTask } from './work/forget-task.ts';
-import { keepToolCallers } from './work/model/tool-callers.ts';
+import { keepToolCallers } from './work/model/weak-model.ts';
 import { InternetWords } from './work/said/outside-words.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
 import { ConnectorsByAccount } from './work/tools/connectors/connectors.ts';

@@ -1,18 +1,18 @@
 import { isRecord } from '#api/json.ts';
 import type { Run } from '../runs/run.ts';
+import { takeWrittenCalls } from './accept-written-calls.ts';
 import type { Agent } from './agent.ts';
 import { countPictures } from './messages-to-model.ts';
 import { withoutBegunCall } from './model/calls-in-text.ts';
 import { findContextWindow, shareOf } from './model/context-window.ts';
 import { limitIn, quirksOf, remember } from './model/learned-from-refusals.ts';
-import { withMeantCalls } from './model/meant-calls.ts';
 import type { Answer, Model } from './model/model.ts';
 import { ModelFailed } from './model/model-failed.ts';
 import { lengthOfOthers } from './model/refused-tools.ts';
-import { hasCalledTools, noteToolCaller } from './model/tool-callers.ts';
-import { sumUp } from './shorten-conversation.ts';
+import { withMeantCalls } from './model/slips-in-calls.ts';
+import { hasCalledTools, noteToolCaller } from './model/weak-model.ts';
+import { isLong, olderHalf, olderHalfAndTasks, sumUp } from './shorten-conversation.ts';
 import { MOST_PICTURES } from './tools/pictures.ts';
-import { takeWrittenCalls } from './written-calls.ts';
 
 /** What the refusals of a question have led to until now. */
 interface Tried {
@@ -58,8 +58,8 @@ export async function askModel(
   const onText = (read: () => string) =>
     shownWork.write(isCaller ? read : () => withoutBegunCall(read()));
   const contextWindow = await findContextWindow(model, signal);
-  if (conversation.isLong(contextWindow))
-    await sumUp(agent, model, signal, conversation.olderHalf(contextWindow));
+  if (isLong(conversation, contextWindow))
+    await sumUp(agent, model, signal, olderHalf(conversation, contextWindow));
   const usual = quirksOf(model.id).mostPictures ?? MOST_PICTURES;
   const tried: Tried = {};
   for (;;) {
@@ -95,8 +95,8 @@ async function findRemedy(
   signal: AbortSignal,
 ): Promise<Tried | null> {
   const { conversation } = agent;
-  const isLong = refusal.refused === 'length';
-  if (isLong && !tried.hasFewerTools && !tried.isPassing) {
+  const isTooLong = refusal.refused === 'length';
+  if (isTooLong && !tried.hasFewerTools && !tried.isPassing) {
     const length = lengthOfOthers(agent.tools);
     const limit = limitIn(refusal.reason, conversation.tokens + length);
     if (length > shareOf(limit)) {
@@ -106,19 +106,19 @@ async function findRemedy(
     }
   }
   // Some services take only a few pictures, and refuse the whole question. Others take none.
-  if (pictures > (isLong ? 1 : 0)) return { mostPictures: Math.floor(pictures / 2) };
+  if (pictures > (isTooLong ? 1 : 0)) return { mostPictures: Math.floor(pictures / 2) };
 
-  const limit = isLong ? limitIn(refusal.reason, conversation.tokens) : tried.limit;
+  const limit = isTooLong ? limitIn(refusal.reason, conversation.tokens) : tried.limit;
   const shorter: Tried = { mostPictures: undefined, limit, isShortened: true };
   const stated = (await findContextWindow(model, signal)) ?? limit ?? null;
   // Some servers take less than they say.
   const contextWindow = stated && Math.min(stated, limit ?? stated);
   // Services say in many ways that a question is too long, or that they can't read what another
   // model has said. A summary is plain text.
-  const older = isLong
-    ? conversation.olderHalf(contextWindow)
-    : conversation.olderHalfAndTasks(contextWindow);
-  const mayHelp = isLong || !tried.isShortened;
+  const older = isTooLong
+    ? olderHalf(conversation, contextWindow)
+    : olderHalfAndTasks(conversation, contextWindow);
+  const mayHelp = isTooLong || !tried.isShortened;
   if (mayHelp && (await sumUp(agent, model, signal, older))) return shorter;
 
   // A single message that breaks the service's rules must not end the session.

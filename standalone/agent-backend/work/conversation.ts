@@ -4,15 +4,9 @@ import { countTokens } from '../memory/notes.ts';
 import type { Entry } from './entry.ts';
 import { Circles } from './going-in-circles.ts';
 import { type Reader, textOf, toMessages } from './messages-to-model.ts';
-import type { ContextWindow } from './model/context-window.ts';
 import type { ToolCall } from './model/model.ts';
 import { Album } from './tools/pictures.ts';
 
-/** In tokens. Longer conversations also cost more with each question. */
-const LONG_CONVERSATION = 100_000;
-const WORTH_A_SUMMARY = 20_000;
-/** Of the model's context window. The rest is for its thoughts and its answer. */
-const SHARES = { long: 0.75, worthSummary: 0.1, kept: 0.25 };
 const MOST_CHANGES = 200;
 const LEFT_OUT = "(Left out, because the model's service refuses it.)";
 
@@ -76,16 +70,6 @@ export class Conversation {
     this.entries = [...task, ...latest, { summary }, ...this.entries.slice(end)];
     this.tokens = lengthOf(this.entries);
     this.summaries += 1;
-  }
-
-  /** Whether it should be summed up. A service whose context window isn't known refuses what is too long. */
-  isLong(contextWindow: ContextWindow): boolean {
-    const size = contextWindow ?? Number.POSITIVE_INFINITY;
-    // The service also counts the tools, which a summary doesn't make shorter.
-    return (
-      this.tokens > Math.min(LONG_CONVERSATION, size * SHARES.long) &&
-      lengthOf(this.entries) > Math.min(WORTH_A_SUMMARY, size * SHARES.worthSummary)
-    );
   }
 
   get isEmpty(): boolean {
@@ -156,43 +140,14 @@ export class Conversation {
     this.add({ summary: LEFT_OUT, kept: this.entries.length - this.taskStart });
   }
 
-  private get taskStart(): number {
+  /** Where the latest task begins. */
+  get taskStart(): number {
     return this.entries.findLastIndex((entry) => 'told' in entry && entry.task);
-  }
-
-  /**
-   * Returns the older half, or more if a single step is longer or the context window is small. Null if
-   * there is nothing to sum up.
-   */
-  olderHalf(contextWindow: ContextWindow): Entry[] | null {
-    const first = this.entries.findIndex((entry) => 'said' in entry);
-    if (first < 0) return null;
-    const whole = lengthOf(this.entries);
-    const mostKept = (contextWindow ?? Number.POSITIVE_INFINITY) * SHARES.kept;
-    let end: number | undefined;
-    let kept = whole;
-    let length = 0;
-    for (const [at, entry] of this.entries.entries()) {
-      // Calls stay together with their results.
-      const isEnd = at > first && ('said' in entry || 'told' in entry);
-      if (isEnd && (end === undefined || length <= whole / 2 || kept > mostKept)) {
-        end = at;
-        kept = whole - length;
-      }
-      length += lengthOf([entry]);
-    }
-    return this.entries.slice(0, kept > mostKept ? undefined : end);
-  }
-
-  /** Returns the same, and all earlier tasks with it. */
-  olderHalfAndTasks(contextWindow: ContextWindow): Entry[] | null {
-    const half = this.olderHalf(contextWindow);
-    return half && this.entries.slice(0, Math.max(half.length, this.taskStart));
   }
 }
 
 /** In tokens, estimated. */
-function lengthOf(entries: Entry[]): number {
+export function lengthOf(entries: Entry[]): number {
   return entries.reduce((sum, entry) => {
     if ('said' in entry) return sum + countTokens(JSON.stringify(entry.said.content));
     if ('result' in entry) return sum + countTokens(entry.result);

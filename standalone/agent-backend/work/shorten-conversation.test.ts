@@ -3,7 +3,7 @@ import type { Agent } from './agent.ts';
 import { Conversation } from './conversation.ts';
 import { type Answer, type Model, messageOf } from './model/model.ts';
 import { ModelFailed } from './model/model-failed.ts';
-import { sumUp } from './shorten-conversation.ts';
+import { olderHalf, sumUp } from './shorten-conversation.ts';
 
 /** What the model's service takes, in characters. */
 const LIMIT = 50_000;
@@ -43,7 +43,7 @@ async function sumUpWith(agent: Agent, answers: Answer[]): Promise<string[]> {
       return answers.shift() ?? answerOf(`Summary ${asked.length}`);
     },
   };
-  await sumUp(agent, model, new AbortController().signal, agent.conversation.olderHalf(null));
+  await sumUp(agent, model, new AbortController().signal, olderHalf(agent.conversation, null));
   return asked;
 }
 

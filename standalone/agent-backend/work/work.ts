@@ -7,14 +7,13 @@ import type { Agent } from './agent.ts';
 import { REFUSED } from './approvals/permissions.ts';
 import { askModel } from './ask-model.ts';
 import type { Conversation } from './conversation.ts';
-import { IN_CIRCLES } from './going-in-circles.ts';
+import { BROKEN_ARGUMENTS, explainCircle, IN_CIRCLES } from './going-in-circles.ts';
 import { INTERRUPTED } from './messages-to-model.ts';
 import { type Model, messageOf, type ToolCall } from './model/model.ts';
-import { hasCalledTools } from './model/tool-callers.ts';
 import { findFault, withNoteOnCall } from './model/useless-answer.ts';
 import { retryingModel } from './model/wait-and-retry.ts';
+import { hasCalledTools } from './model/weak-model.ts';
 import { prepareAgents } from './run-agents.ts';
-import { BROKEN_ARGUMENTS, explainCircle } from './stuck.ts';
 import { literalActions, literalAnswer, needsModel } from './tasks-without-model.ts';
 import { bothEnds } from './tools/short-line.ts';
 import { type Approval, changesSomething, type Tool, type ToolResult } from './tools/tool.ts';
@@ -126,7 +125,7 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     }
     told = [];
     if (conversation.circles.isStuckWith(answer.calls)) {
-      throw explainCircle(model, conversation, answer.calls);
+      throw explainCircle(model, conversation.entries, answer.calls);
     }
     const { message: said, calls, tokens } = answer;
     const entry = { said, calls, tokens, model: model.id };

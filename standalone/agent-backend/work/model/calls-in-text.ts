@@ -1,7 +1,15 @@
 import { randomUUID } from 'node:crypto';
+import { isRecord } from '#api/json.ts';
 import { TOOLS } from '../tools/definitions.ts';
-import { INPUT_KEYS } from '../tools/meant-name.ts';
-import { NAME_KEYS, readCalls, type Tools } from './call-forms.ts';
+import {
+  matchAt,
+  parseArguments,
+  parseLooseJson,
+  readEntries,
+  readLooseJson,
+} from '../tools/loose-json.ts';
+import { findMeant, INPUT_KEYS } from '../tools/meant-name.ts';
+import type { Tool } from '../tools/tool.ts';
 import { type Answer, messageOf } from './model.ts';
 
 const LONGEST_SENTENCE = 300;
@@ -116,4 +124,170 @@ function isBrokenCall(text: string, tools: Tools): boolean {
 export function withoutBegunCall(text: string): string {
   const start = text.search(BEGUN_CALL);
   return start < 0 ? text : text.slice(0, start).trimEnd();
+}
+
+export type Tools = Record<string, Pick<Tool, 'schema'>>;
+type Input = Record<string, unknown>;
+
+interface Written {
+  name: string;
+  input: Input;
+}
+
+/** What models write around their calls and between them, apart from space. */
+const MARKS = [
+  '[,;)\\]]',
+  '\\[(?=\\s*\\w+\\()',
+  '```\\w*',
+  '</?(?:\\w+:)?\\w*(?:tool|function)\\w*>',
+  '</invoke>',
+  '<[|｜][^<>\\s]{1,50}[|｜]>',
+  '\\[(?:TOOL_CALLS|ARGS)\\]',
+  'functools(?=\\[)',
+  '\\**Action(?: Input)?\\**:\\**',
+  'call:',
+  'print\\(|await ',
+  '(?:commentary )?to=',
+  '(?:json|function)(?=<)',
+];
+const AROUND = new RegExp(`(?:\\s|${MARKS.join('|')})*`, 'iy');
+/** Marks that only stand before calls. A block of code may hold anything. */
+const ANNOUNCING = /[<[:=]/;
+const TAGGED_NAME = /<(?:function|invoke|tool|tool_call)(?:=|\s+name=)["']?([\w.-]+)["']?\s*>/iy;
+const PLAIN_NAME = /([a-z][\w.-]*)(?::\d+)?/iy;
+const PARAMETERS = [
+  /\s*<param(?:eter)?(?:=|\s+name=)["']?([\w-]+)["']?[^<>]*>(.*?)<\/param(?:eter)?>/isy,
+  /\s*<arg_key>([^<]*)<\/arg_key>\s*<arg_value>(.*?)<\/arg_value>/isy,
+];
+/** The name of a tool as a tag, with a tag for each argument in it. */
+const ELEMENT = /<([a-z]+(?:_[a-z]+)+)>/iy;
+const ELEMENT_PARAMETERS = [/\s*<(\w+)>(.*?)<\/\1>/isy];
+const INPUT_LINE = /\s*\**Action Input\**:\**[^\S\n]*["']?([^\s{"'<][^\n"']*)["']?/iy;
+
+/** In which calls may be wrapped. */
+const WRAPPERS = ['tool_calls', 'tool_call', 'function_call', 'function'];
+const NAME_KEYS = ['name', 'tool', 'tool_name', 'function', 'action'];
+/** What is written like a call, with such a name, is one even if there is no such tool. */
+const LIKE_TOOL = /[a-z\d][_.-][a-z]|[a-z][A-Z]/;
+
+/**
+ * Reads one call after the other, in any of the forms that models are trained on, and returns where the
+ * text goes on.
+ */
+function readCalls(text: string, start: number, tools: Tools) {
+  const calls: Written[] = [];
+  for (let at = start; ; ) {
+    const begin = skipMarks(text, at);
+    const isMarked = ANNOUNCING.test(text.slice(at, begin));
+    const read =
+      readJson(text, begin, tools) ??
+      readElement(text, begin, tools) ??
+      readNamed(text, begin, tools, isMarked);
+    if (!read) return { calls, end: begin };
+    calls.push(...read.calls);
+    at = read.end;
+  }
+}
+
+function skipMarks(text: string, at: number): number {
+  return at + (matchAt(AROUND, text, at)?.[0].length ?? 0);
+}
+
+/** Reads calls that are objects, or a list of them. */
+function readJson(text: string, at: number, tools: Tools) {
+  const read = /[{[]/.test(text[at] ?? '') ? readLooseJson(text, at) : null;
+  const calls = read && callsIn(read.value, tools);
+  return calls && { calls, end: read.end };
+}
+
+function callsIn(value: unknown, tools: Tools): Written[] | null {
+  if (Array.isArray(value)) {
+    const calls = value.map((one) => callsIn(one, tools));
+    return calls.length > 0 && !calls.includes(null) ? calls.flatMap((one) => one ?? []) : null;
+  }
+  if (!isRecord(value)) return null;
+  const wrapper = WRAPPERS.find((key) => typeof value[key] === 'object');
+  if (wrapper) return callsIn(value[wrapper], tools);
+  const nameKey = NAME_KEYS.find((key) => typeof value[key] === 'string');
+  if (!nameKey || 'description' in value) return null;
+  const { [nameKey]: name, id: _id, type: _type, ...rest } = value;
+  const inputKey = INPUT_KEYS.find((key) => key in rest);
+  const given = inputKey ? rest[inputKey] : rest;
+  const input = typeof given === 'string' ? parseArguments(given || '{}') : (given ?? {});
+  const isCall = isKnown(String(name), tools) || (inputKey && LIKE_TOOL.test(String(name)));
+  // Arguments with `properties` define a tool.
+  if (!isCall || !isRecord(input) || isRecord(input.properties)) return null;
+  return [{ name: String(name), input }];
+}
+
+function readElement(text: string, at: number, tools: Tools) {
+  const [tag = '', name = ''] = matchAt(ELEMENT, text, at) ?? [];
+  if (!tag || !isKnown(name, tools)) return null;
+  const { input, end } = readParameters(text, at + tag.length, ELEMENT_PARAMETERS);
+  const close = skipMarks(text, end);
+  if (!text.startsWith(`</${name}>`, close)) return null;
+  const calls = [{ name, input: asWanted(input, schemaOf(name, tools)) }];
+  return { calls, end: close + name.length + '</>'.length };
+}
+
+/** Reads a call whose name stands before its arguments. `isMarked` is whether something announces it. */
+function readNamed(text: string, at: number, tools: Tools, isMarked: boolean) {
+  const tagged = matchAt(TAGGED_NAME, text, at);
+  const [written = '', name = ''] = tagged ?? matchAt(PLAIN_NAME, text, at) ?? [];
+  const end = at + written.length;
+  const begin = skipMarks(text, end);
+  const isPython = text[begin] === '(';
+  const isCall = isKnown(name, tools) || tagged || (isMarked && !isPython && LIKE_TOOL.test(name));
+  if (!isCall) return null;
+  const call = (given: unknown, after: number) => {
+    const input = asWanted(given as Input, schemaOf(name, tools));
+    return { calls: [{ name, input }], end: after };
+  };
+  if (isPython || text[begin] === '{') {
+    const read = readEntries(text, begin);
+    return read && call(inJavaScript(read.value) ?? read.value, read.end);
+  }
+  const line = matchAt(INPUT_LINE, text, end);
+  if (line) return call({ 0: line[1] }, end + line[0].length);
+  const tags = readParameters(text, end);
+  if (tags.end > end) return call(tags.input, tags.end);
+  const isAlone = begin === text.length || text[begin] === '<';
+  return (tagged || isMarked) && isAlone ? call({}, begin) : null;
+}
+
+/** Returns the arguments if all of them stand in one object, as in `readFile({ path: 'a.md' })`. */
+function inJavaScript(given: unknown): Input | undefined {
+  const [first, ...others] = Object.entries(Object(given));
+  return first?.[0] === '0' && others.length === 0 && isRecord(first[1]) ? first[1] : undefined;
+}
+
+function schemaOf(name: string, tools: Tools): Tool['schema'] {
+  return tools[findMeant(name, Object.keys(tools)) ?? '']?.schema ?? {};
+}
+
+function readParameters(text: string, start: number, forms = PARAMETERS) {
+  const input: Input = {};
+  for (let end = start; ; ) {
+    const found = forms.map((form) => matchAt(form, text, end)).find(Boolean);
+    if (!found) return { input, end };
+    const [written, name = '', value = ''] = found;
+    input[name.trim()] = value.replace(/^\n|\n$/g, '');
+    end += written.length;
+  }
+}
+
+/** Arguments without a name are those that the tool has in this place. In tags, all of them are text. */
+function asWanted(input: Input, { properties = {} }: Tool['schema']): Input {
+  const entries = Object.entries(input).map(([key, value]) => {
+    const name = Object.keys(properties)[/^\d+$/.test(key) ? Number(key) : -1] ?? key;
+    const { type = 'string' } = Object(properties[name]);
+    const isText = typeof value !== 'string' || type === 'string';
+    return [name, isText ? value : (parseLooseJson(value) ?? value)];
+  });
+  return Object.fromEntries(entries);
+}
+
+/** The coordinator of a team may want to call what only its agents have. */
+function isKnown(name: string, tools: Tools): boolean {
+  return findMeant(name, Object.keys({ ...TOOLS, ...tools })) !== undefined;
 }

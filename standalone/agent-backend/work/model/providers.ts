@@ -2,10 +2,9 @@ import type { JSONValue, LanguageModel } from 'ai';
 import type { ModelConfig } from '#api/backend.ts';
 import { openRoutes } from '#loopback/internet.ts';
 import { hasWebPage } from '../failures/web-page-instead.ts';
-import { findRegion } from './bedrock.ts';
+import { withPlainCalls } from './arguments-sent-as-object.ts';
 import { isOllama, viaOwnAddress } from './ollama.ts';
-import { withPlainCalls } from './plain-calls.ts';
-import { findMessages, withOtherPrefix, withVersion } from './service-address.ts';
+import { findMessages, findRegion, withOtherPrefix, withVersion } from './service-address.ts';
 
 /** Slow models on the user's own computer need a long time to read the question. */
 const SILENCE_LIMIT_MS = 30 * 60_000;

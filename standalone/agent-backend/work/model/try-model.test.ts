@@ -5,8 +5,8 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { type ModelServer, startModelServer } from '../../trial-tasks/model/model-server.ts';
 import { type Answer, call, refused, say, slow } from '../../trial-tasks/model/recording.ts';
 import { quirksOf, remember } from './learned-from-refusals.ts';
-import { hasCalledTools, keepToolCallers, noteToolCaller } from './tool-callers.ts';
 import { tryModel } from './try-model.ts';
+import { hasCalledTools, keepToolCallers, noteToolCaller } from './weak-model.ts';
 
 let models: ModelServer;
 beforeAll(async () => {

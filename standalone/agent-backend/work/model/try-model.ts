@@ -6,7 +6,7 @@ import { forget } from './learned-from-refusals.ts';
 import { connectModel } from './model.ts';
 import { ModelFailed } from './model-failed.ts';
 import { isOwnServer } from './own-server.ts';
-import { forgetToolCaller } from './tool-callers.ts';
+import { forgetToolCaller } from './weak-model.ts';
 
 const TIME_LIMIT_MS = 90_000;
 /** A server of the user's own has to load a large model first. It gives up if nobody waits for it. */

@@ -2,8 +2,8 @@ import { createServer } from 'node:http';
 import { text } from 'node:stream/consumers';
 import { expect, onTestFinished, test } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
-import { findRegion } from './bedrock.ts';
 import { connectModel } from './model.ts';
+import { findRegion } from './service-address.ts';
 
 const at = (region: string) => `https://bedrock-runtime.${region}.amazonaws.com`;
 const inside = 'https://vpce-1.bedrock-runtime.us-west-2.vpce.amazonaws.com';

@@ -1,7 +1,7 @@
 import type { Agent } from './agent.ts';
 import { callAtEnd, readCallInText } from './model/calls-in-text.ts';
-import { withMeantCalls } from './model/meant-calls.ts';
 import { type Answer, messageOf, type ToolCall } from './model/model.ts';
+import { withMeantCalls } from './model/slips-in-calls.ts';
 import { CALL_ALONE, SILENT } from './model/useless-answer.ts';
 import type { Tool } from './tools/tool.ts';
 
