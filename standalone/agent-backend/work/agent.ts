@@ -4,7 +4,7 @@ import type { Permissions } from './approvals/permissions.ts';
 import type { Reviewer } from './approvals/review/reviewer.ts';
 import type { Conversation } from './conversation.ts';
 import type { Model } from './model/model.ts';
-import type { ShownWork } from './shown-work.ts';
+import type { ShownWork } from './shown-to-user.ts';
 import type { Tool } from './tools/tool.ts';
 
 /** An agent with its task. */

@@ -12,7 +12,6 @@ import {
   instructionsForCoordinator,
   instructionsForMember,
   instructionsForOne,
-  type Member,
   type Situation,
   withoutMemory,
 } from './briefing.ts';
@@ -27,9 +26,11 @@ import {
 } from './model/context-window.ts';
 import { connectModel, type Model, messageOf } from './model/model.ts';
 import { subscriptionModel } from './model/subscription-model.ts';
-import { ShownWork, TodoList } from './shown-work.ts';
+import { ShownWork } from './shown-to-user.ts';
 import { literalActions, literalPlan, needsModel } from './tasks-without-model.ts';
 import { type PlannedTask, Team } from './team.ts';
+import { Members } from './team-members.ts';
+import { TodoList } from './todo-list.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
 import { lookForNewPrograms } from './tools/commands/office-programs.ts';
 import { createTool } from './tools/tool.ts';
@@ -42,22 +43,6 @@ const RESUMED =
   '(You have worked on this before, and were interrupted. Look at what is there before you repeat anything.)';
 
 type CarryOut = (agent: Agent) => Promise<string>;
-
-/** One agent with two names, because the page and stored teams know both. */
-const OFFICE = {
-  description:
-    'runs commands, writes code, reads and compares documents, writes texts, tables, reports and web pages.',
-  tools: ['Terminal Toolkit', 'File Toolkit'],
-};
-const MEMBERS: (Member & { tools: string[] })[] = [
-  { name: 'developer_agent', ...OFFICE },
-  {
-    name: 'browser_agent',
-    description: 'opens web pages, reads them, clicks and fills in forms; also writes files.',
-    tools: ALL_KITS,
-  },
-  { name: 'document_agent', ...OFFICE },
-];
 
 /** Returns null if there is no model for the agents, after telling the user why. */
 export async function prepareAgents(
@@ -110,6 +95,7 @@ class RunAgents {
   private readonly permissions;
   private readonly memory;
   private readonly toolbox;
+  private readonly members;
   private team: Team | null = null;
   /** What the user sees of the agent that they talk to. */
   private leadWork: ShownWork | null = null;
@@ -143,6 +129,8 @@ class RunAgents {
       },
       poolBrowsers,
     );
+    // Without a model, its task tells the user that there is no browser.
+    this.members = new Members(run.request, profile, this.toolbox.hasBrowser || !model);
   }
 
   /**
@@ -244,8 +232,8 @@ class RunAgents {
     const { question } = run.request;
     const name = 'coordinator_agent';
     const asker = { agent: name };
-    for (const { name: agent_name, tools: kits } of this.members()) {
-      const tools = [...kits, ...this.chosenConnectors(agent_name)];
+    for (const { name: agent_name, tools: kits } of this.members.all) {
+      const tools = [...kits, ...this.members.connectorsOf(agent_name)];
       run.step('create_agent', { agent_name, agent_id: this.idOf(agent_name), tools });
     }
     const team = new Team({
@@ -253,7 +241,7 @@ class RunAgents {
       log: this.log,
       conversation: lead,
       idOf: (member) => this.idOf(member),
-      members: () => this.members().map(({ name }) => name),
+      members: () => this.members.all.map(({ name }) => name),
       carryOut: async (task, needed) => carryOut(await this.member(task, needed)),
       changesFor: (task) => changesIn(this.conversationOf(task).entries),
     });
@@ -267,7 +255,7 @@ class RunAgents {
     }
     const { notes } = this;
     const connectors = await run.unlessStopped(place.ownConnectors(run.request));
-    const members = () => this.membersWithConnectors(Object.keys(connectors));
+    const members = () => this.members.withConnectors(Object.keys(connectors));
     const profile = await this.profile.instructionsOf(name);
     const shownWork = new ShownWork(
       run,
@@ -307,7 +295,7 @@ class RunAgents {
     const { agent: name, id, content } = task;
     const { run, folder } = this;
     const worker = run.request.new_agents.find((one) => one.name === name);
-    const member = this.members().find((one) => one.name === name);
+    const member = this.members.all.find((one) => one.name === name);
     const { description = '', tools: kits = [] } = member ?? {};
     const asker: Asker = { agent: name, process_task_id: id };
     const ownModel = worker?.custom_model_config;
@@ -394,38 +382,6 @@ class RunAgents {
     const { openPlaces } = this.memory;
     const { text } = this.memory.brief();
     return [text, openPlaces.length === 0 && withoutMemory()].filter(Boolean).join('\n\n');
-  }
-
-  private members(): typeof MEMBERS {
-    // Without a model, its task tells the user that there is no browser.
-    const canBrowse = this.toolbox.hasBrowser || !this.model;
-    const builtIn = MEMBERS.filter(({ name }) => canBrowse || name !== 'browser_agent');
-    const others = [...builtIn, ...this.run.request.new_agents];
-    // If an agent with this name already exists, the profile only adds to what that agent has.
-    const own = this.profile.members.filter(
-      (member) => !others.some(({ name }) => name === member.name),
-    );
-    return [...own.map((member) => ({ ...member, tools: ALL_KITS })), ...others];
-  }
-
-  /** Returns what the coordinator knows of them. Workers don't have the `shared` connectors. */
-  private membersWithConnectors(shared: string[]): Member[] {
-    const workers = this.run.request.new_agents;
-    return this.members().map(({ name, description }) => {
-      const isWorker = workers.some((one) => one.name === name);
-      const connectors = isWorker ? this.chosenConnectors(name) : shared;
-      if (connectors.length === 0) return { name, description };
-      return { name, description: `${description} (connectors: ${connectors.join(', ')})` };
-    });
-  }
-
-  /** Returns those that the user chose for this worker. */
-  private chosenConnectors(name: string): string[] {
-    const { new_agents, installed_mcp } = this.run.request;
-    const worker = new_agents.find((one) => one.name === name);
-    // Every agent has the others, even if the user has connected nothing.
-    const others = installed_mcp?.mcpServers ?? {};
-    return Object.keys(worker?.mcp_tools?.mcpServers ?? {}).filter((one) => !(one in others));
   }
 
   private idOf(name: string): string {
