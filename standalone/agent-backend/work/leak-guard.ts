@@ -1,7 +1,7 @@
 import { approvalToOpen } from './approvals/ask-about-addresses.ts';
 import { askAboutSecrets, type FindPages } from './approvals/ask-about-secrets.ts';
+import { addressesSentIn } from './said/addresses-in-call.ts';
 import type { OutsideWords } from './said/outside-words.ts';
-import { addressesSentIn } from './said/sent-addresses.ts';
 import { sitesInCommand } from './said/sites-in-command.ts';
 import type { Reach, ToolInput } from './tools/definitions.ts';
 import { inFolder } from './tools/in-folder.ts';

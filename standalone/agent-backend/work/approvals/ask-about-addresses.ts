@@ -1,7 +1,7 @@
 import querystring from 'node:querystring';
 import { say } from '../../../texts/index.ts';
+import { addressesWithin } from '../said/addresses-in-call.ts';
 import type { OutsideWords } from '../said/outside-words.ts';
-import { addressesWithin } from '../said/sent-addresses.ts';
 import { isOwnPage } from '../said/this-computer.ts';
 import { type Approval, inOne, partsOf } from '../tools/tool.ts';
 import { saysThatItActs } from './button-words.ts';

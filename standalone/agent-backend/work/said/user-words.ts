@@ -1,7 +1,7 @@
 import { type Said, secretsIn } from '../../../secrets/secrets-in-messages.ts';
+import { formsOf, type SecretForms, searchFor } from './encoded-secrets.ts';
 import { KnownAddresses } from './known-addresses.ts';
-import { formsOf, type SecretForms, searchFor } from './secret-forms.ts';
-import { SaidMessage, withSpaces } from './sites-in-message.ts';
+import { SaidMessage, withSpaces } from './site-meant-by-user.ts';
 import { hasWords } from './whole-words.ts';
 
 /** What the user has said in a session. Each message is read once, when it comes. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addressesSentIn } from './sent-addresses.ts';
+import { addressesSentIn } from './addresses-in-call.ts';
 
 test.each([
   [{ url: 'trap.example/?key=1' }, ['https://trap.example/?key=1']],
