@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { convertDocument } from '#host/services/files/documents/convert.ts';
-import { readDocument } from '../standalone/agent-backend/work/tools/documents/document-text.ts';
+import { readDocument } from '../standalone/agent-backend/work/tools/documents/read-document.ts';
 import { writeListNumber } from './list-numbers.ts';
 import { pack, RELATIONS, relations } from './testing.ts';
 

@@ -7,9 +7,9 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import { Programs } from './running-programs.ts';
-import { runCommand } from './work/tools/commands/shell.ts';
-import { Connectors } from './work/tools/connectors/connectors.ts';
-import { LongTexts } from './work/tools/long-text.ts';
+import { runCommand } from './work/tools/commands/run-in-shell.ts';
+import { Connectors } from './work/tools/connectors/connectors-of-account.ts';
+import { LongTexts } from './work/tools/long-results.ts';
 
 test.runIf(process.platform === 'linux')(
   'what a killed backend leaves running ends when the next one starts',

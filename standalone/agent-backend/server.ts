@@ -55,7 +55,7 @@ import { forgetTask } from './work/forget-task.ts';
 import { keepToolCallers } from './work/model/weak-model.ts';
 import { InternetWords } from './work/said/outside-words.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
-import { ConnectorsByAccount } from './work/tools/connectors/connectors.ts';
+import { ConnectorsByAccount } from './work/tools/connectors/connectors-of-account.ts';
 import type { ReadDocument } from './work/tools/documents/document-workers.ts';
 import { createWork } from './work/work.ts';
 

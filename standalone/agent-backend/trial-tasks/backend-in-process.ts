@@ -3,7 +3,7 @@ import { endServer, listen } from '../../http/service.ts';
 import type { Environment } from '../environment.ts';
 import { findOutsideServices } from '../outside-services.ts';
 import { createBackend } from '../server.ts';
-import { readDocument } from '../work/tools/documents/document-text.ts';
+import { readDocument } from '../work/tools/documents/read-document.ts';
 import { CAPABILITY, PAGE_ORIGIN } from './backend-process.ts';
 
 export type BackendInProcess = Awaited<ReturnType<typeof startBackend>>;

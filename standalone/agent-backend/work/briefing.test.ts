@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, expect, onTestFinished, test } from 'vitest';
 import { describeTask } from './briefing.ts';
-import { LongTexts } from './tools/long-text.ts';
+import { LongTexts } from './tools/long-results.ts';
 
 const cameIn = new Date();
 const longTexts = new LongTexts(join(tmpdir(), 'quelix-briefing-results'), []);

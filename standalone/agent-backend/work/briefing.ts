@@ -8,7 +8,7 @@ import { findIgnored } from '../versions/ignored-files.ts';
 import type { EarlierChange } from '../versions/run-versions.ts';
 import { CHARACTERS_PER_TOKEN } from './model/context-window.ts';
 import { overviewOf } from './tools/files/folder-overview.ts';
-import type { LongTexts } from './tools/long-text.ts';
+import type { LongTexts } from './tools/long-results.ts';
 import { isPicture } from './tools/pictures.ts';
 
 const MOST_FILES = 100;

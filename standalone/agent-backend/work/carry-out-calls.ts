@@ -4,7 +4,7 @@ import type { Agent } from './agent.ts';
 import { BROKEN_ARGUMENTS, IN_CIRCLES } from './going-in-circles.ts';
 import { INTERRUPTED } from './messages-to-model.ts';
 import type { ToolCall } from './model/model.ts';
-import { bothEnds } from './tools/short-line.ts';
+import { bothEnds } from './tools/shorten.ts';
 import { type Approval, changesSomething, type Tool, type ToolResult } from './tools/tool.ts';
 
 /** In characters, at the beginning and at the end. */

@@ -5,7 +5,7 @@ import type { Entry } from './entry.ts';
 import type { Model, ToolCall } from './model/model.ts';
 import type { ModelFailed } from './model/model-failed.ts';
 import { TooWeak, weakness } from './model/weak-model.ts';
-import { parseLooseJson } from './tools/loose-json.ts';
+import { parseLooseJson } from './tools/slips-in-json.ts';
 import { WRONG_ARGUMENTS } from './tools/tool.ts';
 import { isWindows } from './tools/user-shell.ts';
 

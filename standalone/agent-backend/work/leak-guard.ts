@@ -4,7 +4,7 @@ import { addressesSentIn } from './said/addresses-in-call.ts';
 import type { OutsideWords } from './said/outside-words.ts';
 import { sitesInCommand } from './said/sites-in-command.ts';
 import type { Reach, ToolInput } from './tools/definitions.ts';
-import { inFolder } from './tools/in-folder.ts';
+import { inFolder } from './tools/missing-folder.ts';
 import { changeTools, inOne, type Tool } from './tools/tool.ts';
 
 type Tools = Record<string, Tool>;

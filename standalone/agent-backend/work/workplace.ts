@@ -10,7 +10,7 @@ import type { EarlierChange } from '../versions/run-versions.ts';
 import type { Allowed } from './approvals/permissions.ts';
 import type { SubscriptionAccess } from './model/subscription-model.ts';
 import type { InternetWords } from './said/outside-words.ts';
-import type { Connectors } from './tools/connectors/connectors.ts';
+import type { Connectors } from './tools/connectors/connectors-of-account.ts';
 import type { ReadDocument } from './tools/documents/document-workers.ts';
 
 /** What the agents of a run need from the backend. */

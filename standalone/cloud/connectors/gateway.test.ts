@@ -3,8 +3,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import type { GatewayProvider } from '#api/connector-gateway.ts';
-import { Connectors } from '../../agent-backend/work/tools/connectors/connectors.ts';
-import { LongTexts } from '../../agent-backend/work/tools/long-text.ts';
+import { Connectors } from '../../agent-backend/work/tools/connectors/connectors-of-account.ts';
+import { LongTexts } from '../../agent-backend/work/tools/long-results.ts';
 import { startCloud } from '../server.ts';
 
 let folder: string;

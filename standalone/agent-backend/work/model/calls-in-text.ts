@@ -7,8 +7,8 @@ import {
   parseLooseJson,
   readEntries,
   readLooseJson,
-} from '../tools/loose-json.ts';
-import { findMeant, INPUT_KEYS } from '../tools/meant-name.ts';
+} from '../tools/slips-in-json.ts';
+import { findMeant, INPUT_KEYS } from '../tools/slips-in-names.ts';
 import type { Tool } from '../tools/tool.ts';
 import { type Answer, messageOf } from './model.ts';
 

@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { Programs } from '../../running-programs.ts';
 import { plainRequest } from '../../trial-tasks/plain-request.ts';
-import { commandTools } from '../tools/commands/commands.ts';
-import { LongTexts } from '../tools/long-text.ts';
+import { commandTools } from '../tools/commands/command-tool.ts';
+import { LongTexts } from '../tools/long-results.ts';
 import type { Tool, ToolUse } from '../tools/tool.ts';
 import { fitResults, fitSkills } from './context-window.ts';
 

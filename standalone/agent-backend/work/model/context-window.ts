@@ -1,5 +1,5 @@
 import type { SkillSummary } from '#api/skills.ts';
-import type { LongTexts } from '../tools/long-text.ts';
+import type { LongTexts } from '../tools/long-results.ts';
 import { changeTools, type Tool } from '../tools/tool.ts';
 import { quirksOf } from './learned-from-refusals.ts';
 import type { Model } from './model.ts';

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { isRecord } from '#api/json.ts';
-import { parseArguments } from '../tools/loose-json.ts';
-import { findMeant } from '../tools/meant-name.ts';
+import { parseArguments } from '../tools/slips-in-json.ts';
+import { findMeant } from '../tools/slips-in-names.ts';
 import type { Answer } from './model.ts';
 
 /** Puts small slips in calls right: names that can mean only one tool, and arguments with a comma too many. */

@@ -1,7 +1,7 @@
 import type { Stats } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { isInside, realPlace } from '#disk/inside.ts';
-import { MadeFiles } from './made-files.ts';
+import { MadeFiles } from './agents-own-files.ts';
 
 /**
  * Files outside the agents' folder that a browser or a connector has saved for them. They may be read without asking,

@@ -2,7 +2,7 @@ import { inParallel } from '#api/in-parallel.ts';
 import { CHARACTERS_PER_TOKEN, findContextWindow } from '../../model/context-window.ts';
 import type { Model } from '../../model/model.ts';
 import { type Asking, askQuickly } from '../../model/quick-question.ts';
-import { bothEnds } from '../../tools/short-line.ts';
+import { bothEnds } from '../../tools/shorten.ts';
 import { LONGEST } from './prepared-files.ts';
 import { TRIAL, type Verdict, type WantedStep } from './reviewer-trial.ts';
 

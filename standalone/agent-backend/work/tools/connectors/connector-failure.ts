@@ -6,9 +6,9 @@ import { isSecretName } from '../../../../bundles/server-definitions.ts';
 import { say } from '../../../../texts/index.ts';
 import { withoutKey } from '../../failures/secrets-in-failures.ts';
 import { answeredInPlaceOf, unreachable } from '../../failures/unreachable.ts';
-import { describeMissing } from '../in-folder.ts';
+import { describeMissing } from '../missing-folder.ts';
 import { hiderOf } from '../secrets-in-results.ts';
-import { CONNECTION_CLOSED } from './lost-answer.ts';
+import { CONNECTION_CLOSED } from './cut-connection.ts';
 
 const MOST_LINES = 5;
 const LONGEST_LINE = 300;

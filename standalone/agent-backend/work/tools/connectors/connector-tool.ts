@@ -8,11 +8,11 @@ import mime from 'mime';
 import { writeWholeFile } from '#disk/whole-file.ts';
 import { say } from '../../../../texts/index.ts';
 import { showArguments } from '../../approvals/shown-arguments.ts';
-import type { LongTexts } from '../long-text.ts';
-import { shortLine } from '../short-line.ts';
+import type { LongTexts } from '../long-results.ts';
+import { shortLine } from '../shorten.ts';
 import type { Tool } from '../tool.ts';
 import type { Connector, Listed } from './connector.ts';
-import type { KeepFile } from './received-files.ts';
+import type { KeepFile } from './connector-results.ts';
 
 const CALL_LIMIT_MS = 10 * 60_000;
 /** A search may return links to very many files. */

@@ -11,9 +11,9 @@ import { hasWebPage, titleOf } from '../../failures/web-page-instead.ts';
 import { hideInDescriptions } from '../secrets-in-results.ts';
 import { userVariables } from '../user-shell.ts';
 import { explainConnectorFailure, explainLostCall } from './connector-failure.ts';
-import { type FilledServer, fillIn, placeholdersIn } from './filled-server.ts';
-import { isNpx, removeHalfDownload } from './half-download.ts';
-import { CONNECTION_CLOSED, endIfCut } from './lost-answer.ts';
+import { CONNECTION_CLOSED, endIfCut } from './cut-connection.ts';
+import { isNpx, removeHalfDownload } from './half-installed.ts';
+import { type FilledServer, fillIn, placeholdersIn } from './variables-in-settings.ts';
 
 const ANSWER_LIMIT_MS = 60_000;
 /**

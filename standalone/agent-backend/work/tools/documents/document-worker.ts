@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url';
 import { type MessagePort, parentPort, workerData } from 'node:worker_threads';
-import { readDocument } from './document-text.ts';
 import { provideCharacterMaps } from './pdf-pages.ts';
+import { readDocument } from './read-document.ts';
 
 /** As seen from the build of this program. */
 const CHARACTER_MAPS = new URL('../../resources/cmaps', import.meta.url);

@@ -1,6 +1,6 @@
 import { readInWorker } from '#documents/in-worker.ts';
 import { Turns } from '../../../turns.ts';
-import type { DocumentContent } from './document-text.ts';
+import type { DocumentContent } from './read-document.ts';
 
 /** See `readDocument`, which does it. */
 export type ReadDocument = (

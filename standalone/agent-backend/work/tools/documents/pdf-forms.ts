@@ -1,4 +1,4 @@
-import type { Piece } from './reading-order.ts';
+import type { Piece } from './pdf-reading-order.ts';
 
 /** What somebody has entered into a form. The edges are counted from the upper left corner of the page. */
 export interface Entry {

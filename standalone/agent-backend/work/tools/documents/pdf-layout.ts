@@ -1,4 +1,10 @@
-import { gapBetween, isReadFromRight, type Piece, readInOrder, WORD_GAP } from './reading-order.ts';
+import {
+  gapBetween,
+  isReadFromRight,
+  type Piece,
+  readInOrder,
+  WORD_GAP,
+} from './pdf-reading-order.ts';
 
 /** Pieces that follow each other without a gap as between columns. */
 interface Cell {

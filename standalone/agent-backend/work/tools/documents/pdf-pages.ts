@@ -1,9 +1,9 @@
 import type { getDocumentProxy } from 'unpdf';
-import { type Drawn, joinPictures, type Matrix } from './joined-pictures.ts';
 import { type Annotation, type Entry, entryOf, withEntries } from './pdf-forms.ts';
 import { type Column, layOut } from './pdf-layout.ts';
-import { settleRaised } from './raised-letters.ts';
-import type { Piece } from './reading-order.ts';
+import { settleRaised } from './pdf-raised-letters.ts';
+import type { Piece } from './pdf-reading-order.ts';
+import { type Drawn, joinPictures, type Matrix } from './pdf-scans.ts';
 
 type Pdf = Awaited<ReturnType<typeof getDocumentProxy>>;
 type Page = Awaited<ReturnType<Pdf['getPage']>>;

@@ -10,7 +10,7 @@ import {
   relationOf,
   type XmlElement,
 } from '#documents/xml.ts';
-import { quoteBriefly } from '../short-line.ts';
+import { quoteBriefly } from '../shorten.ts';
 import { textOf, visible } from './word-text.ts';
 
 /** Returns all that a Word document says, each of its parts under a heading. */

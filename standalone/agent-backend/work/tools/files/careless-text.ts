@@ -1,5 +1,5 @@
-import { BYTE_ORDER_MARK } from './text-form.ts';
-import { linesOf } from './text-parts.ts';
+import { BYTE_ORDER_MARK } from './encoding-and-line-ends.ts';
+import { linesOf } from './read-in-parts.ts';
 
 /** Comparing texts that differ more would hold up everything else. */
 const MOST_EDITS = 1000;

@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Page } from 'puppeteer-core';
 import { realPlace } from '#disk/inside.ts';
+import type { MadeFiles } from '../agents-own-files.ts';
 import type { Browsers } from '../browsers/browsers.ts';
 import { keepResult } from '../kept-result.ts';
-import type { MadeFiles } from '../made-files.ts';
 import type { OpenedTabs } from './opened-tabs.ts';
 
 /** Small files are there by then. */

@@ -11,8 +11,8 @@ import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../../tools/services.mjs';
 import { WorkLog } from '../../work-log.ts';
+import { MadeFiles } from '../agents-own-files.ts';
 import { Browsers } from '../browsers/browsers.ts';
-import { MadeFiles } from '../made-files.ts';
 import { openPageAgent, refsOf } from './testing/page-agent.ts';
 
 const PAGES: Record<string, string> = {

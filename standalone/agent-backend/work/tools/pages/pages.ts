@@ -3,10 +3,10 @@ import type { Asker, Run } from '../../../runs/run.ts';
 import { approvalToOpen } from '../../approvals/ask-about-addresses.ts';
 import type { Permissions } from '../../approvals/permissions.ts';
 import type { OutsideWords } from '../../said/outside-words.ts';
+import type { MadeFiles } from '../agents-own-files.ts';
 import type { Browsers } from '../browsers/browsers.ts';
 import type { SessionPages } from '../browsers/session-pages.ts';
-import type { LongTexts } from '../long-text.ts';
-import type { MadeFiles } from '../made-files.ts';
+import type { LongTexts } from '../long-results.ts';
 import {
   type Approval,
   createTool,

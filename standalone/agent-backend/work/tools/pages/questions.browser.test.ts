@@ -11,10 +11,10 @@ import type { Run } from '../../../runs/run.ts';
 import { type Allowed, Permissions } from '../../approvals/permissions.ts';
 import { OutsideWords } from '../../said/outside-words.ts';
 import { UserWords } from '../../said/user-words.ts';
+import { MadeFiles } from '../agents-own-files.ts';
 import { Browsers } from '../browsers/browsers.ts';
 import { SessionPages } from '../browsers/session-pages.ts';
-import { LongTexts } from '../long-text.ts';
-import { MadeFiles } from '../made-files.ts';
+import { LongTexts } from '../long-results.ts';
 import type { Tool } from '../tool.ts';
 import { pageTools } from './pages.ts';
 

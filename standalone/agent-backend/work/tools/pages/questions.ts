@@ -9,7 +9,7 @@ import {
 import { isToLook, saysThatItActs } from '../../approvals/button-words.ts';
 import type { OutsideWords } from '../../said/outside-words.ts';
 import { isOnThisComputer, isOwnPage } from '../../said/this-computer.ts';
-import { shortLine } from '../short-line.ts';
+import { shortLine } from '../shorten.ts';
 import { type Approval, type ApprovalKind, partsOf } from '../tool.ts';
 import type { Effect } from './effects.ts';
 import { isDateOrTime } from './written-dates.ts';

@@ -3,7 +3,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { ElementHandle, Page } from 'puppeteer-core';
 import type { OutsideWords } from '../../said/outside-words.ts';
 import type { SessionPages } from '../browsers/session-pages.ts';
-import type { LongTexts } from '../long-text.ts';
+import type { LongTexts } from '../long-results.ts';
 import { keepPdf } from './downloads.ts';
 import { withoutScripts } from './effects.ts';
 import type { PageNode } from './node.ts';

@@ -1,6 +1,6 @@
 import { diffLines } from 'diff';
 import { RAISED_DIGITS, raise } from '#documents/text-looks.ts';
-import { shortLine } from '../short-line.ts';
+import { shortLine } from '../shorten.ts';
 import { labelsOf } from './fields.ts';
 import { findAll, isRow, isText, type PageNode } from './node.ts';
 import { HIDDEN_UPLOAD } from './tree.ts';

@@ -1,4 +1,4 @@
-import { shortLine } from '../short-line.ts';
+import { shortLine } from '../shorten.ts';
 import { findAll, isText, type PageNode } from './node.ts';
 import { nameToShow } from './shown-text.ts';
 

@@ -4,7 +4,7 @@ import { say } from '../../../../texts/index.ts';
 import { withoutKey } from '../../failures/secrets-in-failures.ts';
 import { unreachable } from '../../failures/unreachable.ts';
 import { patientFetch } from '../../model/providers.ts';
-import type { LongTexts } from '../long-text.ts';
+import type { LongTexts } from '../long-results.ts';
 
 const REQUEST_LIMIT_MS = 60_000;
 /** The connection may come back, so only this many failures in a row end the task. */

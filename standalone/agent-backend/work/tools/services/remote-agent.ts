@@ -1,6 +1,6 @@
 import type { RemoteSubAgentConfig } from '#api/backend.ts';
 import { say } from '../../../../texts/index.ts';
-import type { LongTexts } from '../long-text.ts';
+import type { LongTexts } from '../long-results.ts';
 import { createTool, type Tool } from '../tool.ts';
 import { askRemoteAgent } from './agent-to-agent.ts';
 

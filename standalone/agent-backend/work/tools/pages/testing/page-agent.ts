@@ -5,10 +5,10 @@ import { Permissions } from '../../../approvals/permissions.ts';
 import { OutsideWords } from '../../../said/outside-words.ts';
 import { UserWords } from '../../../said/user-words.ts';
 import { WorkLog } from '../../../work-log.ts';
+import { MadeFiles } from '../../agents-own-files.ts';
 import type { Browsers } from '../../browsers/browsers.ts';
 import { SessionPages } from '../../browsers/session-pages.ts';
-import { LongTexts } from '../../long-text.ts';
-import { MadeFiles } from '../../made-files.ts';
+import { LongTexts } from '../../long-results.ts';
 import { pageTools } from '../pages.ts';
 
 interface Surroundings {

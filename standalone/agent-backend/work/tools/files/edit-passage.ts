@@ -1,7 +1,7 @@
 import { FORMS } from '#disk/spelled-as-there.ts';
 import type { ToolInput } from '../definitions.ts';
+import { withLineEndsOf } from './encoding-and-line-ends.ts';
 import { explainMissing } from './missing-passage.ts';
-import { withLineEndsOf } from './text-form.ts';
 
 /** A part of a text that a change leaves as it is. */
 export interface KeptPart {

@@ -1,5 +1,5 @@
 import { say } from '../../../../texts/index.ts';
-import { linesOf } from './text-parts.ts';
+import { linesOf } from './read-in-parts.ts';
 
 /** One after the other. What takes their place is shown whole: the user must know all that they approve. */
 const MOST_REMOVED = 500;

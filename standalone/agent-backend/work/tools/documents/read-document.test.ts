@@ -2,8 +2,8 @@ import { join } from 'node:path';
 import sharp from 'sharp';
 import { expect, test } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
-import { readDocument } from './document-text.ts';
 import { provideCharacterMaps } from './pdf-pages.ts';
+import { readDocument } from './read-document.ts';
 
 const stream = (fields: string, content: string) =>
   `<< ${fields} /Length ${content.length} >>\nstream\n${content}\nendstream`;

@@ -1,11 +1,11 @@
 import { readdir, stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
-import { CAREFUL_GIT } from '../../../versions/git.ts';
-import { onlyAsksGit } from './looking-git.ts';
-import { readingOf } from './looking-programs.ts';
-import { type Place, type PlacedCommand, placeCommands, staysInside } from './placed-commands.ts';
+import { CAREFUL_GIT } from '../../../../versions/git.ts';
+import { onlyAsksGit } from './reading-git.ts';
+import { readingOf } from './reading-programs.ts';
 import { readCommands, type Word } from './shell-words.ts';
+import { type Place, type PlacedCommand, placeCommands, staysInside } from './where-they-run.ts';
 
 /**
  * On Windows, the shell looks for all others in the folder first, and for these two if their name is in

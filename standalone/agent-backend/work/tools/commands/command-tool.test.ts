@@ -4,8 +4,8 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { Programs } from '../../../running-programs.ts';
 import { plainRequest } from '../../../trial-tasks/plain-request.ts';
-import { LongTexts } from '../long-text.ts';
-import { commandTools } from './commands.ts';
+import { LongTexts } from '../long-results.ts';
+import { commandTools } from './command-tool.ts';
 
 test.skipIf(process.platform === 'win32')(
   "commands are bash's, and find the programs that the user's terminal finds",

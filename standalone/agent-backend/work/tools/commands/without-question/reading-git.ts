@@ -1,14 +1,14 @@
 import { readdir, readFile } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
-import { kindOf } from '../../../versions/allowed-commands.ts';
+import { kindOf } from '../../../../versions/allowed-commands.ts';
 import {
   farReachingSettings,
   findRepository,
   type Repository,
-} from '../../../versions/repository.ts';
-import { enter, type Place, staysInside } from './placed-commands.ts';
+} from '../../../../versions/repository.ts';
 import type { Word } from './shell-words.ts';
+import { enter, type Place, staysInside } from './where-they-run.ts';
 
 /** Git's commands that show no text of a repository's other folders. */
 const ASKS_FOR_NAMES = /^(status|rev-parse|ls-files|branch( --show-current)?$)/;

@@ -19,12 +19,12 @@ import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { findPrograms } from '../../approvals/files-run-by-connectors.ts';
-import { readDocument } from '../documents/document-text.ts';
+import { readDocument } from '../documents/read-document.ts';
 import { SavedFiles } from '../saved-files.ts';
 import type { Approval, Tool } from '../tool.ts';
 import { isWindows, renewUserVariables } from '../user-shell.ts';
-import { fileTools } from './files.ts';
-import type { Progress } from './known-texts.ts';
+import { fileTools } from './file-tools.ts';
+import type { Progress } from './overwriting-unread-text.ts';
 
 /** As the application stores what the user pastes. */
 const PASTED = '20260304-121500-6a5b87b4-8a32-4322-abd3-393c81cdeefb-Tee_f_r_M_rz.txt';

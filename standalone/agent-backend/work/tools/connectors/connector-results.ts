@@ -8,8 +8,8 @@ import type { Asker, Run } from '../../../runs/run.ts';
 import { effectOfWriting } from '../../approvals/files-programs-obey.ts';
 import type { ConnectorProgram } from '../../approvals/files-run-by-connectors.ts';
 import type { Permissions } from '../../approvals/permissions.ts';
-import { requireFolder } from '../in-folder.ts';
-import type { MadeFiles } from '../made-files.ts';
+import type { MadeFiles } from '../agents-own-files.ts';
+import { requireFolder } from '../missing-folder.ts';
 import type { Approval } from '../tool.ts';
 
 const LONGEST_NAME = 100;

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promis
 import { tmpdir } from 'node:os';
 import { join, relative } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { arrangementOf } from './arranging-commands.ts';
+import { arrangementOf } from './copying-and-moving.ts';
 
 let folder: string;
 

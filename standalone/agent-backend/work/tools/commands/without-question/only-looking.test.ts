@@ -3,11 +3,11 @@ import { mkdir, mkdtemp, readdir, rm, symlink, writeFile } from 'node:fs/promise
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, describe, expect, test } from 'vitest';
-import { Programs } from '../../../running-programs.ts';
-import { plainRequest } from '../../../trial-tasks/plain-request.ts';
-import { LongTexts } from '../long-text.ts';
-import { commandTools } from './commands.ts';
-import { onlyLooks } from './looking-commands.ts';
+import { Programs } from '../../../../running-programs.ts';
+import { plainRequest } from '../../../../trial-tasks/plain-request.ts';
+import { LongTexts } from '../../long-results.ts';
+import { commandTools } from '../command-tool.ts';
+import { onlyLooks } from './only-looking.ts';
 
 let folder: string;
 

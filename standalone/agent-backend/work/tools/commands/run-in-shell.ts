@@ -5,7 +5,7 @@ import { say } from '../../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../../running-programs.ts';
 import { removeLeftLocks } from '../../../versions/left-locks.ts';
 import { isWindows, SHELL } from '../user-shell.ts';
-import { asOneLine } from './one-line.ts';
+import { asOneLine } from './one-line-on-windows.ts';
 import { withoutEditors } from './unseen-editors.ts';
 
 const LONGEST_OUTPUT = 30_000;

@@ -5,8 +5,8 @@ import { expect, onTestFinished, test } from 'vitest';
 import type { RunChanges } from '../../../changes/run-changes.ts';
 import type { Run } from '../../../runs/run.ts';
 import { Permissions } from '../../approvals/permissions.ts';
-import { MadeFiles } from '../made-files.ts';
-import { keepIn } from './received-files.ts';
+import { MadeFiles } from '../agents-own-files.ts';
+import { keepIn } from './connector-results.ts';
 
 test('a connector’s files land in the folder unasked, except those that make it a Git directory', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-received-'));

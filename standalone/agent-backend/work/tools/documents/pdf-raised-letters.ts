@@ -1,5 +1,5 @@
 import { raise } from '#documents/text-looks.ts';
-import { gapBetween, type Piece, WORD_GAP } from './reading-order.ts';
+import { gapBetween, type Piece, WORD_GAP } from './pdf-reading-order.ts';
 
 /** How high raised and lowered letters are, and how far from the line, in heights of its letters. */
 const HIGHEST = 0.8;

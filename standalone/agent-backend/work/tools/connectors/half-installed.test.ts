@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { removeHalfDownload } from './half-download.ts';
+import { removeHalfDownload } from './half-installed.ts';
 
 const PACKAGE = '@modelcontextprotocol/server-memory';
 

@@ -1,6 +1,6 @@
 import { say } from '../../../texts/index.ts';
 import { countTokens } from '../../memory/notes.ts';
-import { quoteBriefly } from './short-line.ts';
+import { quoteBriefly } from './shorten.ts';
 import type { Tool } from './tool.ts';
 
 /** Of the tools that are left out. */

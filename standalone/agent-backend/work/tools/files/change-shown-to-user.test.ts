@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { showChange } from './shown-change.ts';
+import { showChange } from './change-shown-to-user.ts';
 
 const lines = (count: number, text: (index: number) => string) =>
   Array.from({ length: count }, (_, index) => `${text(index)}\n`).join('');

@@ -13,10 +13,10 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import type { RunChanges } from '../../../changes/run-changes.ts';
 import type { Asker, Run } from '../../../runs/run.ts';
 import type { Permissions } from '../../approvals/permissions.ts';
-import { LongTexts } from '../long-text.ts';
-import { MadeFiles } from '../made-files.ts';
-import { Connectors } from './connectors.ts';
-import { keepIn } from './received-files.ts';
+import { MadeFiles } from '../agents-own-files.ts';
+import { LongTexts } from '../long-results.ts';
+import { keepIn } from './connector-results.ts';
+import { Connectors } from './connectors-of-account.ts';
 
 const SDK = import.meta.resolve('@modelcontextprotocol/sdk/server/mcp.js');
 const STDIO = import.meta.resolve('@modelcontextprotocol/sdk/server/stdio.js');

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
-import { fillIn } from './filled-server.ts';
+import { fillIn } from './variables-in-settings.ts';
 
 let folder: string;
 beforeAll(async () => {

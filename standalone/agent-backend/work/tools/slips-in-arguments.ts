@@ -1,8 +1,8 @@
 import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
 import { isRecord } from '#api/json.ts';
-import { parseLooseJson } from './loose-json.ts';
-import { findMeant, INPUT_KEYS } from './meant-name.ts';
+import { parseLooseJson } from './slips-in-json.ts';
+import { findMeant, INPUT_KEYS } from './slips-in-names.ts';
 
 type Input = Record<string, unknown>;
 

@@ -1,5 +1,5 @@
-import type { KeptPart } from './find-passage.ts';
-import type { Place, ShownPart } from './text-parts.ts';
+import type { KeptPart } from './edit-passage.ts';
+import type { Place, ShownPart } from './read-in-parts.ts';
 
 const MOST_NAMED = 5;
 const UNLESS_MEANT = 'If its text should go, use a command.';

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { asOneLine } from './one-line.ts';
+import { asOneLine } from './one-line-on-windows.ts';
 
 test.each([
   ['npm --version\r\n\r\necho Grüße \r\ndir', 'npm --version&echo Grüße&dir'],

@@ -4,9 +4,9 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
-import { readDocument } from '../documents/document-text.ts';
-import { fileTools } from '../files/files.ts';
-import { LongTexts } from '../long-text.ts';
+import { readDocument } from '../documents/read-document.ts';
+import { fileTools } from '../files/file-tools.ts';
+import { LongTexts } from '../long-results.ts';
 import { askRemoteAgent, tryRemoteAgent } from './agent-to-agent.ts';
 
 let server: Server;

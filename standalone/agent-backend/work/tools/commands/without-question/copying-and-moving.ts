@@ -2,11 +2,11 @@ import { lstat, readdir, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 import { literalPattern } from '#api/literal-pattern.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
-import { effectOfWriting } from '../../approvals/files-programs-obey.ts';
-import { type ConnectorProgram, plainPath } from '../../approvals/files-run-by-connectors.ts';
-import { mayFindOthers, onlyReads } from './looking-commands.ts';
-import { type Place, placeCommands, staysInside } from './placed-commands.ts';
+import { effectOfWriting } from '../../../approvals/files-programs-obey.ts';
+import { type ConnectorProgram, plainPath } from '../../../approvals/files-run-by-connectors.ts';
+import { mayFindOthers, onlyReads } from './only-looking.ts';
 import { readCommands, type Word } from './shell-words.ts';
+import { type Place, placeCommands, staysInside } from './where-they-run.ts';
 
 /** What a command makes in the agents' folder by nothing but `mkdir`, `cp` and `mv`. */
 export interface Arrangement {

@@ -7,7 +7,7 @@ import {
   describeFailure,
   type ServerProblem,
   toolName,
-} from './connectors.ts';
+} from './connectors-of-account.ts';
 
 /** How long an automation waits for its connectors before it begins. */
 const LONGEST_DELAY_MS = 2 * 60_000;

@@ -5,13 +5,13 @@ import { mayRun, stateOfCommand } from '../../approvals/files-run-by-command.ts'
 import type { ConnectorProgram } from '../../approvals/files-run-by-connectors.ts';
 import { isNamedBy } from '../../approvals/files-user-named.ts';
 import type { UserWords } from '../../said/user-words.ts';
-import type { LongTexts } from '../long-text.ts';
-import { shortLine } from '../short-line.ts';
+import type { LongTexts } from '../long-results.ts';
+import { shortLine } from '../shorten.ts';
 import { type Approval, createTool, inOne, type Tool } from '../tool.ts';
 import { foldersOfPrograms, isWindows, userVariables } from '../user-shell.ts';
-import { arrangementOf } from './arranging-commands.ts';
-import { CAREFUL, onlyLooks } from './looking-commands.ts';
-import { runCommand } from './shell.ts';
+import { runCommand } from './run-in-shell.ts';
+import { arrangementOf } from './without-question/copying-and-moving.ts';
+import { CAREFUL, onlyLooks } from './without-question/only-looking.ts';
 
 const TIME_LIMIT_S = 600;
 const ANY_SCRIPT = 'any.sh';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { Programs } from '../../../running-programs.ts';
 import { plainRequest } from '../../../trial-tasks/plain-request.ts';
-import { runCommand } from './shell.ts';
+import { runCommand } from './run-in-shell.ts';
 
 const programs = new Programs(tmpdir()).of(plainRequest({}));
 
