@@ -1,6 +1,6 @@
 import type { BackendRoutes } from './account.ts';
 import { tryModel } from './work/model/try-model.ts';
-import { tryRemoteAgent } from './work/tools/services/agent-to-agent.ts';
+import { tryRemoteAgent } from './work/tools/services/remote-agent.ts';
 
 /** These test what the user has entered in the settings before it is saved. */
 export const checkRoutes: BackendRoutes = {

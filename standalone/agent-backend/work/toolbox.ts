@@ -15,7 +15,7 @@ import { type ContextWindow, fitResults, fitSkills } from './model/context-windo
 import { OutsideWords } from './said/outside-words.ts';
 import { UserWords } from './said/user-words.ts';
 import { answersIn, keepAnswer } from './said/users-answers.ts';
-import { MadeFiles } from './tools/agents-own-files.ts';
+import { MadeFiles, SavedFiles } from './tools/agents-own-files.ts';
 import { Browsers } from './tools/browsers/browsers.ts';
 import { SessionPages } from './tools/browsers/session-pages.ts';
 import { commandTools } from './tools/commands/command-tool.ts';
@@ -25,7 +25,6 @@ import { memoryTools } from './tools/knowledge/memory.ts';
 import { skillTools } from './tools/knowledge/skills.ts';
 import { LongTexts } from './tools/long-results.ts';
 import { pageTools } from './tools/pages/pages.ts';
-import { SavedFiles } from './tools/saved-files.ts';
 import { hideInResults } from './tools/secrets-in-results.ts';
 import { findIntegrations } from './tools/services/integrations.ts';
 import { remoteAgentTools } from './tools/services/remote-agent.ts';

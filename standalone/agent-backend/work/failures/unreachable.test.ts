@@ -6,7 +6,7 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { findOutsideServices } from '../../outside-services.ts';
 import { CERTIFICATE } from '../../trial-tasks/company-network.ts';
 import { Connectors } from '../tools/connectors/connectors-of-account.ts';
-import { tryRemoteAgent } from '../tools/services/agent-to-agent.ts';
+import { tryRemoteAgent } from '../tools/services/remote-agent.ts';
 import { searchTools } from '../tools/services/web-search.ts';
 import { unreachable } from './unreachable.ts';
 

@@ -1,21 +1,21 @@
-import type { getDocumentProxy } from 'unpdf';
 import { type Annotation, type Entry, entryOf, withEntries } from './pdf-forms.ts';
 import { type Column, layOut } from './pdf-layout.ts';
 import { settleRaised } from './pdf-raised-letters.ts';
 import type { Piece } from './pdf-reading-order.ts';
-import { type Drawn, joinPictures, type Matrix } from './pdf-scans.ts';
-
-type Pdf = Awaited<ReturnType<typeof getDocumentProxy>>;
-type Page = Awaited<ReturnType<Pdf['getPage']>>;
+import {
+  findPictures,
+  isPicture,
+  joinPictures,
+  LEAST_PART,
+  multiply,
+  type Page,
+  type Pdf,
+} from './pdf-scans.ts';
 
 /** More would need more memory than a document is worth. */
 const MOST_PIXELS = 100_000_000;
-/** Pictures that cover less of a page are illustrations. */
-const LEAST_PART = 0.5;
 /** A table of more pages names its columns again. */
 const PAGES_BEFORE = 20;
-/** In characters. Longer texts are what the page says. */
-const LONGEST_MARK = 100;
 
 let characterMaps = {};
 
@@ -110,78 +110,4 @@ async function readText(page: Page, columns: Column[]) {
   });
   const printed = pieces.map(({ text }) => text).join('');
   return { ...layOut(withEntries(settleRaised(pieces), entries), columns), printed };
-}
-
-/** Many programs for scans write their own name on each page. */
-async function isPicture(page: Page, text: string): Promise<boolean> {
-  if (text.length > LONGEST_MARK) return false;
-  const steps = await readSteps(page);
-  if (!text) return steps.length > 0;
-  const { OPS } = await (await import('unpdf')).getResolvedPDFJS();
-  const { width, height } = page.getViewport({ scale: 1 });
-  // A picture that isn't decoded has a place, but nothing is drawn there.
-  return steps.some(({ operation, place: [a, b, c, d] }, index) => {
-    const isSkipped = operation === OPS.transform && steps[index + 1]?.operation === OPS.restore;
-    return isSkipped && Math.abs(a * d - b * c) >= width * height * LEAST_PART;
-  });
-}
-
-async function findPictures(page: Page): Promise<Drawn[]> {
-  const { OPS } = await (await import('unpdf')).getResolvedPDFJS();
-  const found: Drawn[] = [];
-  for (const { operation, given, place } of await readSteps(page)) {
-    const isMask = operation === OPS.paintImageMaskXObject;
-    if (!isMask && operation !== OPS.paintImageXObject && operation !== OPS.paintInlineImageXObject)
-      continue;
-    const [named] = given;
-    const name = isMask ? named.data : named;
-    const picture = typeof name === 'string' ? await pictureOf(page, name) : named;
-    if (picture?.data) found.push({ ...picture, place, isMask });
-  }
-  return found;
-}
-
-interface Step {
-  operation: number;
-  // biome-ignore lint/suspicious/noExplicitAny: each operation has others
-  given: any[];
-  /** Where a picture would be drawn now. */
-  place: Matrix;
-}
-
-/** Returns what is done to draw a page. */
-async function readSteps(page: Page): Promise<Step[]> {
-  const { OPS } = await (await import('unpdf')).getResolvedPDFJS();
-  const { fnArray, argsArray } = await page.getOperatorList();
-  const earlier: Matrix[] = [];
-  let place = page.getViewport({ scale: 1 }).transform as Matrix;
-  return fnArray.map((operation, index) => {
-    const given = argsArray[index] ?? [];
-    if (operation === OPS.save || operation === OPS.paintFormXObjectBegin) earlier.push(place);
-    if (operation === OPS.restore || operation === OPS.paintFormXObjectEnd) {
-      place = earlier.pop() ?? place;
-    }
-    if (operation === OPS.transform) place = multiply(place, given);
-    if (operation === OPS.paintFormXObjectBegin && given[0]) place = multiply(place, given[0]);
-    return { operation, given, place };
-  });
-}
-
-function pictureOf(page: Page, name: string): Promise<Omit<Drawn, 'place' | 'isMask'> | null> {
-  const objects = name.startsWith('g_') ? page.commonObjs : page.objs;
-  return new Promise((resolve) => objects.get(name, resolve));
-}
-
-/** Returns the matrix that does what `inner` does, and then what `outer` does. */
-function multiply(outer: ArrayLike<number>, inner: ArrayLike<number>): Matrix {
-  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = Array.from(outer);
-  const [g = 1, h = 0, i = 0, j = 1, k = 0, l = 0] = Array.from(inner);
-  return [
-    a * g + c * h,
-    b * g + d * h,
-    a * i + c * j,
-    b * i + d * j,
-    a * k + c * l + e,
-    b * k + d * l + f,
-  ];
 }

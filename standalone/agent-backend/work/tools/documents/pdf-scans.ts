@@ -1,3 +1,9 @@
+import type { getDocumentProxy } from 'unpdf';
+
+export type Pdf = Awaited<ReturnType<typeof getDocumentProxy>>;
+
+export type Page = Awaited<ReturnType<Pdf['getPage']>>;
+
 /** As in PDFs: x becomes a * x + c * y + e, and y becomes b * x + d * y + f. */
 export type Matrix = [a: number, b: number, c: number, d: number, e: number, f: number];
 
@@ -76,4 +82,83 @@ function withBytes({ width, height, data }: Drawn): Uint8Array {
     }
   }
   return bytes;
+}
+
+/** Pictures that cover less of a page are illustrations. */
+export const LEAST_PART = 0.5;
+/** In characters. Longer texts are what the page says. */
+const LONGEST_MARK = 100;
+
+/** Many programs for scans write their own name on each page. */
+export async function isPicture(page: Page, text: string): Promise<boolean> {
+  if (text.length > LONGEST_MARK) return false;
+  const steps = await readSteps(page);
+  if (!text) return steps.length > 0;
+  const { OPS } = await (await import('unpdf')).getResolvedPDFJS();
+  const { width, height } = page.getViewport({ scale: 1 });
+  // A picture that isn't decoded has a place, but nothing is drawn there.
+  return steps.some(({ operation, place: [a, b, c, d] }, index) => {
+    const isSkipped = operation === OPS.transform && steps[index + 1]?.operation === OPS.restore;
+    return isSkipped && Math.abs(a * d - b * c) >= width * height * LEAST_PART;
+  });
+}
+
+export async function findPictures(page: Page): Promise<Drawn[]> {
+  const { OPS } = await (await import('unpdf')).getResolvedPDFJS();
+  const found: Drawn[] = [];
+  for (const { operation, given, place } of await readSteps(page)) {
+    const isMask = operation === OPS.paintImageMaskXObject;
+    if (!isMask && operation !== OPS.paintImageXObject && operation !== OPS.paintInlineImageXObject)
+      continue;
+    const [named] = given;
+    const name = isMask ? named.data : named;
+    const picture = typeof name === 'string' ? await pictureOf(page, name) : named;
+    if (picture?.data) found.push({ ...picture, place, isMask });
+  }
+  return found;
+}
+
+interface Step {
+  operation: number;
+  // biome-ignore lint/suspicious/noExplicitAny: each operation has others
+  given: any[];
+  /** Where a picture would be drawn now. */
+  place: Matrix;
+}
+
+/** Returns what is done to draw a page. */
+async function readSteps(page: Page): Promise<Step[]> {
+  const { OPS } = await (await import('unpdf')).getResolvedPDFJS();
+  const { fnArray, argsArray } = await page.getOperatorList();
+  const earlier: Matrix[] = [];
+  let place = page.getViewport({ scale: 1 }).transform as Matrix;
+  return fnArray.map((operation, index) => {
+    const given = argsArray[index] ?? [];
+    if (operation === OPS.save || operation === OPS.paintFormXObjectBegin) earlier.push(place);
+    if (operation === OPS.restore || operation === OPS.paintFormXObjectEnd) {
+      place = earlier.pop() ?? place;
+    }
+    if (operation === OPS.transform) place = multiply(place, given);
+    if (operation === OPS.paintFormXObjectBegin && given[0]) place = multiply(place, given[0]);
+    return { operation, given, place };
+  });
+}
+
+function pictureOf(page: Page, name: string): Promise<Omit<Drawn, 'place' | 'isMask'> | null> {
+  const objects = name.startsWith('g_') ? page.commonObjs : page.objs;
+  return new Promise((resolve) => objects.get(name, resolve));
+}
+
+/** Returns the matrix that does what `inner` does, and then what `outer` does. */
+export function multiply(outer: ArrayLike<number>, inner: ArrayLike<number>): Matrix {
+  const [a = 1, b = 0, c = 0, d = 1, e = 0, f = 0] = Array.from(outer);
+  const [g = 1, h = 0, i = 0, j = 1, k = 0, l = 0] = Array.from(inner);
+  return [
+    a * g + c * h,
+    b * g + d * h,
+    a * i + c * j,
+    b * i + d * j,
+    a * k + c * l + e,
+    b * k + d * l + f,
+  ];
 }

@@ -6,7 +6,7 @@ import { readSlides, type SlidePart } from '#documents/slides.ts';
 import { markHidden, markStruck } from '#documents/text-looks.ts';
 import { readMail } from './mail-text.ts';
 import { readPdf, readPdfPage } from './pdf-pages.ts';
-import { readWordText } from './word-document.ts';
+import { readWordText } from './word-text.ts';
 
 /** What a document says, or one of its pages. */
 export interface DocumentContent {

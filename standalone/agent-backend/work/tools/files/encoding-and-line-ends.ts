@@ -1,3 +1,5 @@
+import { findUtf16, type RecognizedText, recognizeText } from '#api/decode-text.ts';
+
 /** Some programs need it at the beginning of a text to know its encoding. */
 export const BYTE_ORDER_MARK = '\uFEFF';
 
@@ -23,4 +25,21 @@ export function inFormOf(before: string, text: string): { text: string; kept: st
 function usesWindowsLineEnds(text: string): boolean {
   const count = (end: string) => text.split(end).length - 1;
   return count('\r\n') * 2 > count('\n');
+}
+
+/** Returns null if the file isn't text. */
+export function decode(bytes: Buffer): RecognizedText | null {
+  // Only texts in UTF-16 have zeros, and a mark before them.
+  if (!findUtf16(bytes) && bytes.includes(0)) return null;
+  const found = recognizeText(bytes, { ignoreBOM: true });
+  return found.text.includes('\0') ? null : found;
+}
+
+/** Scripts that the agent writes for the file have to know it. */
+export function describeEncoding({ text, encoding }: { text: string; encoding: string }): string {
+  const name = encoding === 'utf-8' ? '' : `The file's encoding is ${encoding}.\n`;
+  const isMarked = text.startsWith(BYTE_ORDER_MARK);
+  return (
+    name + (isMarked ? 'The file begins with a byte order mark, which scripts must skip.\n' : '')
+  );
 }

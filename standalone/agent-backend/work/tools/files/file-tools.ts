@@ -1,12 +1,8 @@
 import { existsSync, type Stats } from 'node:fs';
 import { readFile, stat } from 'node:fs/promises';
-import { homedir } from 'node:os';
-import { basename, extname, join, relative, resolve, sep } from 'node:path';
-import { findUtf16, type RecognizedText, recognizeText } from '#api/decode-text.ts';
-import { PASTED_PREFIX, pastedFileName } from '#disk/folder-names.ts';
-import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
+import { basename, extname, join, relative, sep } from 'node:path';
+import { isInside, realPlace } from '#disk/inside.ts';
 import { isProtected, replaceText } from '#disk/replace-text.ts';
-import { FORMS, spelledAsThere } from '#disk/spelled-as-there.ts';
 import { say } from '../../../../texts/index.ts';
 import { Turns } from '../../../turns.ts';
 import { effectOfWriting } from '../../approvals/files-programs-obey.ts';
@@ -17,19 +13,18 @@ import { MadeFiles } from '../agents-own-files.ts';
 import type { ToolInput } from '../definitions.ts';
 import type { ReadDocument } from '../documents/document-workers.ts';
 import type { DocumentContent } from '../documents/read-document.ts';
-import { keepResult } from '../kept-result.ts';
+import { keepResult } from '../long-results.ts';
 import { isPicture } from '../pictures.ts';
 import { type Approval, createTool, type Label, type Tool } from '../tool.ts';
-import { describeLoss, refuseSlips } from './careless-text.ts';
+import { describeLoss, refuseSlips, refuseWrongForm } from './careless-text.ts';
 import { showChange } from './change-shown-to-user.ts';
 import { edited } from './edit-passage.ts';
-import { BYTE_ORDER_MARK, inFormOf } from './encoding-and-line-ends.ts';
+import { BYTE_ORDER_MARK, decode, describeEncoding, inFormOf } from './encoding-and-line-ends.ts';
 import { overviewOf } from './folder-overview.ts';
-import { meantPath } from './meant-file.ts';
+import { fileFinder } from './meant-file.ts';
 import { KnownTexts, type Progress } from './overwriting-unread-text.ts';
 import { describeDamage, numbered, readPart } from './read-in-parts.ts';
-import { type Found, findFiles, findText } from './search.ts';
-import { refuseWrongForm } from './wrong-form.ts';
+import { describeFound, describeRest, describeUnsearched, findFiles, findText } from './search.ts';
 
 const MOST_LISTED = 500;
 const LARGEST_TEXT = 20 * 1024 * 1024;
@@ -37,9 +32,6 @@ const LARGEST_TEXT = 20 * 1024 * 1024;
 const LARGEST_DOCUMENT = 100 * 1024 * 1024;
 /** Whoever reads on until they find it carries all of it through the task. */
 const SEARCH_ADVICE = ', or find what you need with search_files';
-/** A search for text finds nothing in these. */
-const UNSEARCHED = /\.(doc[xm]?|xls[xm]?|ppt[xm]?|od[tsp]|pdf|epub|eml|mbox|msg)$/i;
-const MOST_UNSEARCHED = 10;
 /** Most of a mail is encoded. */
 const MAIL = /\.eml$/i;
 /** No program could open these if they held plain text. */
@@ -73,22 +65,7 @@ export function fileTools(places: Places): Record<string, Tool> {
   const { folder, madeFiles = new MadeFiles() } = places;
   const attached = [...new Set(places.attached)];
   const known = new KnownTexts(places.progress);
-  function find(path = '.'): string {
-    const place = resolve(folder, meantPath(path, folder).replace(/^~(?=$|[\\/])/, homedir()));
-    if (isOnForeignShare(place, [folder, ...attached, ...places.readable])) {
-      throw new Error(`${place} is on another computer. Use a command to get it from there.`);
-    }
-    return spelledAsThere(place);
-  }
-  /** Attached files can also be read by their name. The user may mean them even if the folder has such a file. */
-  function findToRead(given?: string): string {
-    const path = find(given);
-    if (!given || given !== basename(given)) return path;
-    const named = attached.filter((file) => file !== path && isNamed(file, given));
-    const places = existsSync(path) ? [`./${given}`, ...named] : named;
-    if (places.length < 2) return named[0] ?? path;
-    throw new Error(`Several files have this name. Give the path of one:\n${places.join('\n')}`);
-  }
+  const { find, findToRead } = fileFinder({ folder, attached, readable: places.readable });
   const show = (path: string) =>
     isInside(folder, path) ? relative(folder, path).replaceAll(sep, '/') || '.' : path;
   const nameOf = (path: string | undefined) => show(find(path));
@@ -280,12 +257,11 @@ export function fileTools(places: Places): Record<string, Tool> {
           ),
           findFiles({ path, glob, signal }),
         ]);
-        const documents = files.filter((file) => UNSEARCHED.test(file)).map(show);
         const isFile = files.length === 1 && files[0] === path;
         const more = isFile ? describeRest(found) : undefined;
         return [
           describeFound(found, more) || 'Nothing found.',
-          ...describeUnsearched(documents),
+          ...describeUnsearched(files, show),
         ].join('\n');
       },
     }),
@@ -341,14 +317,6 @@ export function fileTools(places: Places): Record<string, Tool> {
   };
 }
 
-/** Whether the user knows an attached file by this name. Pasted ones are stored under another. */
-function isNamed(file: string, name: string): boolean {
-  const stored = basename(file);
-  if (stored.normalize() === name.normalize()) return true;
-  const pasted = stored.replace(PASTED_PREFIX, '');
-  return pasted !== stored && FORMS.some((form) => pastedFileName(name.normalize(form)) === pasted);
-}
-
 /** Reading a named pipe could take forever, and nothing could stop it. */
 function refuseEndless(path: string, stats: Stats): void {
   if (stats.isFile() || stats.isDirectory()) return;
@@ -370,42 +338,4 @@ async function readText(path: string): Promise<string | null> {
     throw new Error(`${basename(path)} is no plain UTF-8 text. Use a command to change it.`);
   }
   return text;
-}
-
-/** Returns null if the file isn't text. */
-function decode(bytes: Buffer): RecognizedText | null {
-  // Only texts in UTF-16 have zeros, and a mark before them.
-  if (!findUtf16(bytes) && bytes.includes(0)) return null;
-  const found = recognizeText(bytes, { ignoreBOM: true });
-  return found.text.includes('\0') ? null : found;
-}
-
-/** Scripts that the agent writes for the file have to know it. */
-function describeEncoding({ text, encoding }: { text: string; encoding: string }): string {
-  const name = encoding === 'utf-8' ? '' : `The file's encoding is ${encoding}.\n`;
-  const isMarked = text.startsWith(BYTE_ORDER_MARK);
-  return (
-    name + (isMarked ? 'The file begins with a byte order mark, which scripts must skip.\n' : '')
-  );
-}
-
-function describeUnsearched(documents: string[]): string[] {
-  if (documents.length === 0) return [];
-  const rest = documents.length - MOST_UNSEARCHED;
-  const names = documents.slice(0, MOST_UNSEARCHED).join(', ');
-  const all = rest > 0 ? `${names} and ${rest} more` : names;
-  return [`Documents aren't searched, and mails only in part. Read those that matter: ${all}`];
-}
-
-function describeFound(
-  { lines, isCut, problems }: Found,
-  more = '… There may be more. Choose a smaller folder, or fewer files.',
-): string {
-  return [...lines, ...problems, ...(isCut ? [more] : [])].join('\n');
-}
-
-/** In a single file, what comes after the last line found can be read. */
-function describeRest({ lines }: Found): string {
-  const last = Number.parseInt(lines.at(-1) ?? '', 10) || 0;
-  return `… There may be more after line ${last}. Read on with read_file, offset ${last + 1}, or look for something rarer.`;
 }

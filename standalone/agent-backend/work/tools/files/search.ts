@@ -205,3 +205,30 @@ async function search(
     );
   });
 }
+
+/** A search for text finds nothing in these. */
+const UNSEARCHED = /\.(doc[xm]?|xls[xm]?|ppt[xm]?|od[tsp]|pdf|epub|eml|mbox|msg)$/i;
+const MOST_UNSEARCHED = 10;
+
+/** Says which of the files a search for text can't read. */
+export function describeUnsearched(files: string[], show: (path: string) => string): string[] {
+  const documents = files.filter((file) => UNSEARCHED.test(file)).map(show);
+  if (documents.length === 0) return [];
+  const rest = documents.length - MOST_UNSEARCHED;
+  const names = documents.slice(0, MOST_UNSEARCHED).join(', ');
+  const all = rest > 0 ? `${names} and ${rest} more` : names;
+  return [`Documents aren't searched, and mails only in part. Read those that matter: ${all}`];
+}
+
+export function describeFound(
+  { lines, isCut, problems }: Found,
+  more = '… There may be more. Choose a smaller folder, or fewer files.',
+): string {
+  return [...lines, ...problems, ...(isCut ? [more] : [])].join('\n');
+}
+
+/** In a single file, what comes after the last line found can be read. */
+export function describeRest({ lines }: Found): string {
+  const last = Number.parseInt(lines.at(-1) ?? '', 10) || 0;
+  return `… There may be more after line ${last}. Read on with read_file, offset ${last + 1}, or look for something rarer.`;
+}

@@ -3,7 +3,7 @@ import type { Browser, Page } from 'puppeteer-core';
 import { realPlace } from '#disk/inside.ts';
 import type { MadeFiles } from '../agents-own-files.ts';
 import type { Browsers } from '../browsers/browsers.ts';
-import { keepResult } from '../kept-result.ts';
+import { keepResult } from '../long-results.ts';
 import type { OpenedTabs } from './opened-tabs.ts';
 
 /** Small files are there by then. */

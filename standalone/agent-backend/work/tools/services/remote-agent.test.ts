@@ -7,7 +7,7 @@ import { listenOnLoopback } from '#loopback/listen.ts';
 import { readDocument } from '../documents/read-document.ts';
 import { fileTools } from '../files/file-tools.ts';
 import { LongTexts } from '../long-results.ts';
-import { askRemoteAgent, tryRemoteAgent } from './agent-to-agent.ts';
+import { askRemoteAgent, tryRemoteAgent } from './remote-agent.ts';
 
 let server: Server;
 let results: string;
