@@ -1,7 +1,7 @@
 import { isRecord } from '#api/json.ts';
 import type { Run } from '../runs/run.ts';
-import { takeWrittenCalls } from './accept-written-calls.ts';
 import type { Agent } from './agent.ts';
+import { takeWrittenCalls, withMeantCalls } from './meant-calls.ts';
 import { countPictures } from './messages-to-model.ts';
 import { withoutBegunCall } from './model/calls-in-text.ts';
 import { findContextWindow, shareOf } from './model/context-window.ts';
@@ -9,7 +9,6 @@ import { limitIn, quirksOf, remember } from './model/learned-from-refusals.ts';
 import type { Answer, Model } from './model/model.ts';
 import { ModelFailed } from './model/model-failed.ts';
 import { lengthOfOthers } from './model/refused-tools.ts';
-import { withMeantCalls } from './model/slips-in-calls.ts';
 import { hasCalledTools, noteToolCaller } from './model/weak-model.ts';
 import { isLong, olderHalf, olderHalfAndTasks, sumUp } from './shorten-conversation.ts';
 import { MOST_PICTURES } from './tools/pictures.ts';

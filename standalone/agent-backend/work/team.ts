@@ -4,7 +4,7 @@ import type { Asker, Run } from '../runs/run.ts';
 import type { Conversation } from './conversation.ts';
 import { TooWeak } from './model/weak-model.ts';
 import type { ToolInput } from './tools/definitions.ts';
-import { findMeant } from './tools/slips-in-names.ts';
+import { findMeant } from './tools/slips-in-calls.ts';
 import { createTool, type Tool } from './tools/tool.ts';
 import type { WorkLog } from './work-log.ts';
 

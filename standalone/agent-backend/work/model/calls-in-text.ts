@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { isRecord } from '#api/json.ts';
 import { TOOLS } from '../tools/definitions.ts';
+import { findMeant, INPUT_KEYS } from '../tools/slips-in-calls.ts';
 import {
   matchAt,
   parseArguments,
@@ -8,7 +9,6 @@ import {
   readEntries,
   readLooseJson,
 } from '../tools/slips-in-json.ts';
-import { findMeant, INPUT_KEYS } from '../tools/slips-in-names.ts';
 import type { Tool } from '../tools/tool.ts';
 import { type Answer, messageOf } from './model.ts';
 

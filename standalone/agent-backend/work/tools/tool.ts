@@ -1,7 +1,7 @@
 import type { JSONSchema7 } from 'ai';
 import { z } from 'zod';
 import { type Reach, TOOLS, type ToolInput, type ToolName } from './definitions.ts';
-import { readArguments } from './slips-in-arguments.ts';
+import { readArguments } from './slips-in-calls.ts';
 
 /**
  * What an action does, as far as it matters for who has to approve it. `OUTCOMES` in `permissions.ts` says

@@ -2,7 +2,6 @@ import { isDeepStrictEqual } from 'node:util';
 import { z } from 'zod';
 import { isRecord } from '#api/json.ts';
 import { parseLooseJson } from './slips-in-json.ts';
-import { findMeant, INPUT_KEYS } from './slips-in-names.ts';
 
 type Input = Record<string, unknown>;
 
@@ -143,4 +142,40 @@ function nameArguments(issue: z.core.$ZodRawIssue): string | undefined {
   if (issue.code !== 'unrecognized_keys' || !(issue.inst instanceof z.ZodObject)) return;
   const names = Object.keys(issue.inst.shape).join(', ') || 'none';
   return `There is no ${issue.keys.join(', ')}. There are: ${names}`;
+}
+
+/** What some models write before the names of their tools. */
+const PREFIX = /^(?:functions?|tools?|default_api|api)[.:/]/i;
+/** What some servers leave behind them, as in `read_file<|channel|>commentary`. */
+const MARKS = /<\|.*$/s;
+
+/** What models call the arguments of a call. */
+export const INPUT_KEYS = [
+  'arguments',
+  'parameters',
+  'input',
+  'args',
+  'kwargs',
+  'params',
+  'tool_input',
+  'action_input',
+];
+
+/**
+ * Returns the name that is meant, such as `read_file` by `functions.readFile`, or undefined if it could be
+ * several or none.
+ */
+export function findMeant(name: string, names: string[]): string | undefined {
+  if (names.includes(name)) return name;
+  const written = name.trim().replace(PREFIX, '').replace(MARKS, '');
+  if (names.includes(written)) return written;
+  const meant = names.filter((one) => plain(one) === plain(written));
+  return meant.length === 1 ? meant[0] : undefined;
+}
+
+function plain(name: string): string {
+  return name
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]/gu, '')
+    .replace(/s$/, '');
 }

@@ -1,8 +1,11 @@
+import { isDeepStrictEqual } from 'node:util';
+import { isRecord } from '#api/json.ts';
 import type { Agent } from './agent.ts';
 import { callAtEnd, readCallInText } from './model/calls-in-text.ts';
 import { type Answer, messageOf, type ToolCall } from './model/model.ts';
-import { withMeantCalls } from './model/slips-in-calls.ts';
 import { CALL_ALONE, SILENT } from './model/useless-answer.ts';
+import { findMeant } from './tools/slips-in-calls.ts';
+import { parseArguments } from './tools/slips-in-json.ts';
 import type { Tool } from './tools/tool.ts';
 
 /** After so many, a call in the thoughts counts. */
@@ -62,4 +65,23 @@ async function mayDoHarm({ name, input }: ToolCall, tools: Record<string, Tool>)
   }
   // What fails now may work after the calls before it.
   return Promise.resolve(tool.approval?.(read)).then(Boolean, () => true);
+}
+
+/** Puts small slips in calls right: names that can mean only one tool, and arguments with a comma too many. */
+export function withMeantCalls(answer: Answer, tools: object): Answer {
+  const names = Object.keys(tools);
+  const calls = answer.calls.map(({ id, name, input }) => {
+    // Invalid JSON arrives as text.
+    const meant = typeof input === 'string' ? parseArguments(input) : input;
+    return { id, name: findMeant(name, names) ?? name, input: isRecord(meant) ? meant : input };
+  });
+  const { message } = answer;
+  if (isDeepStrictEqual(calls, answer.calls) || typeof message.content === 'string') return answer;
+  let next = 0;
+  const content = message.content.map((part) => {
+    const call = part.type === 'tool-call' && calls[next++];
+    if (!call) return part;
+    return { ...part, toolName: call.name, input: isRecord(call.input) ? call.input : {} };
+  });
+  return { ...answer, calls, message: { ...message, content } };
 }
