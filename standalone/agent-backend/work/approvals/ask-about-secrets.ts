@@ -10,7 +10,7 @@ export type FindPages = (input: unknown, kit: string) => (string | null)[];
 
 /**
  * Returns the same tools. In every mode, they hand on what the user has said for a site only if the user agrees. For
- * addresses, `ask-about-addresses.ts` sees to that, and for the fields of pages `questions.ts` beside their tools.
+ * addresses, `ask-about-addresses.ts` sees to that, and for the fields of pages `questions-about-steps.ts` beside their tools.
  */
 export function askAboutSecrets(
   tools: Record<string, Tool>,

@@ -4,8 +4,8 @@ import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { socketOf } from '#browsers/devtools.ts';
 import { say } from '../../../../texts/index.ts';
 import type { ToolUse } from '../tool.ts';
-import type { LeftTabs } from './session-pages.ts';
-import type { Watched } from './watched-tab.ts';
+import type { LeftTabs } from './left-tabs.ts';
+import type { Watched } from './local-pages/watched-tab.ts';
 
 const CONSENT_LIMIT_MS = 60_000;
 /** How long a page that exists gets to answer. */

@@ -7,9 +7,9 @@ import { UserWords } from '../../../said/user-words.ts';
 import { WorkLog } from '../../../work-log.ts';
 import { MadeFiles } from '../../agents-own-files.ts';
 import type { Browsers } from '../../browsers/browsers.ts';
-import { SessionPages } from '../../browsers/session-pages.ts';
+import { SessionPages } from '../../browsers/left-tabs.ts';
 import { LongTexts } from '../../long-results.ts';
-import { pageTools } from '../pages.ts';
+import { pageTools } from '../page-tools.ts';
 
 interface Surroundings {
   browsers: Browsers;

@@ -1,0 +1,161 @@
+import { shortLine } from '../../shorten.ts';
+import { findAll, isText, type PageNode } from '../reading/page-node.ts';
+import { nameToShow } from '../reading/page-text.ts';
+
+/** What tells something on a page from others of the same name. */
+export interface Surroundings {
+  /** What the page says around it. */
+  text: string;
+  /** Its place among those of the same name there. */
+  number: number;
+  count: number;
+}
+
+/** What stands before something on a page, shortened. */
+export interface Introduction {
+  /** The title of the page if it has none. */
+  heading: string;
+  /** The heading, the last lines after it, and the last one with a sum of money. */
+  text: string;
+}
+
+const MOST_LINES = 2;
+const LONGEST_HEADING = 60;
+const LONGEST_LINE = 100;
+const SUM =
+  /\d\s?(?:\p{Sc}|[A-Z]{3}(?!\p{L})|(?:kr|zł|руб|元|円|원)(?!\p{L}))|(?:\p{Sc}|(?<!\p{L})[A-Z]{3})\s?\d|\d[.,]\d\d(?![\d.,])/u;
+/** A sum whose label is the line before. */
+const ONLY_SUM = /^(?:[^\p{L}]|(?<!\p{L})\p{L}{1,3}(?!\p{L}))+$/u;
+const LABEL = /^(LabelText|Legend)$/;
+
+/** Returns null if its name already tells it from all others. */
+export function surroundingsOf(tree: PageNode, node: PageNode): Surroundings | null {
+  const isAlike = ({ use, name }: PageNode) =>
+    Boolean(use) && name === node.name && (name !== '' || use === node.use);
+  if (node.name && findAll(tree, isAlike).length === 1) return null;
+  const textOf = readerOf(tree);
+  const around = ancestorsOf(node, tree);
+  const shared = around.findIndex((part) => findAll(part, isAlike).length > 1);
+  const own = node.name ? around.slice(0, shared) : [];
+  const saysWord = (one: PageNode) => /\p{L}/u.test(textOf(one));
+  const part = own.findLast(saysWord) ?? around.find(saysWord) ?? tree;
+  const others = findAll(part, isAlike);
+  const whole = textOf(part).replaceAll(' ,', ',');
+  const short = shortLine(whole);
+  // What counts mostly stands just before it.
+  const isCut = short !== whole && others.length === 1;
+  return {
+    text: (isCut && introductionOf(part, node).text) || short || tree.name,
+    number: others.indexOf(node) + 1,
+    count: others.length,
+  };
+}
+
+/** Reads no further back than to the beginning of the dialog that contains it. */
+export function introductionOf(tree: PageNode, node: PageNode): Introduction {
+  const around = new Set(ancestorsOf(node, tree));
+  const dialog = [...around].find(({ role }) => /^(alertdialog|dialog|tooltip)$/.test(role));
+  const others = itemsIn(tree);
+  let heading = dialog?.role === 'tooltip' ? '' : (dialog?.name ?? '');
+  let lines: string[] = [];
+  let line = '';
+  function endLine(): void {
+    const text = line.replace(/\s+/g, ' ').trim();
+    const isSum = SUM.test(text);
+    const label = isSum && ONLY_SUM.test(text) ? lines.pop() : undefined;
+    if (isSum || /\p{L}/u.test(text)) lines.push(label ? `${label} ${text}` : text);
+    line = '';
+  }
+  /** Returns whether it has met the node. */
+  function read(one: PageNode): boolean {
+    if (one === node) return true;
+    if (!around.has(one)) {
+      // What fields are called and hold, users see elsewhere. Within a text, links belong to it.
+      const isApart = one.use === 'link' ? !line.trim() : one.use || LABEL.test(one.role);
+      if (isApart || others.has(one)) return false;
+      if (one.role === 'heading') {
+        heading = nameToShow(one).trim() || heading;
+        lines = [];
+        return false;
+      }
+    }
+    if (isText(one)) line += one.isStruck ? '' : nameToShow(one);
+    for (const child of one.children) {
+      if (!isInLine(child)) endLine();
+      if (read(child)) return true;
+      if (!isInLine(child)) endLine();
+    }
+    return false;
+  }
+  read(dialog ?? tree);
+  endLine();
+  const sum = lines.findLastIndex((one) => SUM.test(one));
+  const shown = lines.filter((_, index) => index === sum || index >= lines.length - MOST_LINES);
+  const text = [shortLine(heading, LONGEST_HEADING), ...shown.map(shortenLine)];
+  return {
+    heading: shortLine(heading || tree.name, LONGEST_HEADING),
+    text: text.filter(Boolean).join(', '),
+  };
+}
+
+/** Returns the parts of lists that have a button or field of the same name each. Their texts are about that. */
+function itemsIn(tree: PageNode): Set<PageNode> {
+  const items = new Set<PageNode>();
+  /** Returns how often each name occurs. */
+  function count(node: PageNode): Map<string, number> {
+    const counts = new Map<string, number>();
+    if (node.use) counts.set(node.name, 1);
+    const inside = node.children.map((child) => ({ child, names: count(child) }));
+    for (const [name, times] of inside.flatMap(({ names }) => [...names])) {
+      counts.set(name, (counts.get(name) ?? 0) + times);
+    }
+    for (const { child, names } of inside) {
+      const isItem = ([name, times]: [string, number]) => times === 1 && counts.get(name) !== 1;
+      if ([...names].some(isItem)) items.add(child);
+    }
+    return counts;
+  }
+  count(tree);
+  return items;
+}
+
+/** Keeps a sum of money that stands late in a long line. */
+function shortenLine(line: string): string {
+  const start = line.search(SUM) - LONGEST_LINE / 2;
+  return shortLine(start > LONGEST_LINE / 2 ? `…${line.slice(start)}` : line, LONGEST_LINE);
+}
+
+/** Returns the parts of the page around the node, from the smallest on. */
+function ancestorsOf(node: PageNode, tree: PageNode): PageNode[] {
+  if (tree === node) return [];
+  for (const child of tree.children) {
+    if (child === node) return [tree];
+    const inside = ancestorsOf(node, child);
+    if (inside.length > 0) return [...inside, tree];
+  }
+  return [];
+}
+
+const isInLine = (node: PageNode) => node.isInline || isText(node);
+
+/**
+ * Returns a function that reads the text of a part of the page on one line. Of its buttons it only reads those
+ * that no other part has, too, such as the card of a product.
+ */
+function readerOf(tree: PageNode): (part: PageNode) => string {
+  const names = new Map<string, number>();
+  for (const { name } of findAll(tree, ({ use }) => Boolean(use))) {
+    names.set(name, (names.get(name) ?? 0) + 1);
+  }
+  return function textOf(node: PageNode): string {
+    const { use, name, children } = node;
+    if (use === 'button' && names.get(name) !== 1) return '';
+    if (use || isText(node)) return nameToShow(node).trim();
+    let text = '';
+    for (const child of children) {
+      const next = textOf(child);
+      text += text && next ? (isInLine(child) ? ' ' : ', ') + next : next;
+    }
+    return text;
+  };
+}

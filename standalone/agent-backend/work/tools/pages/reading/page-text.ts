@@ -1,0 +1,312 @@
+import { diffLines } from 'diff';
+import { RAISED_DIGITS, raise } from '#documents/text-looks.ts';
+import { shortLine } from '../../shorten.ts';
+import { labelsOf } from '../using/typing.ts';
+import { findAll, isRow, isText, type PageNode } from './page-node.ts';
+import { HIDDEN_UPLOAD } from './page-tree.ts';
+
+const CELL = /^(cell|gridcell|columnheader|rowheader|LayoutTableCell)$/;
+/** Longer rows only place things side by side. */
+const LONGEST_ROW = 3000;
+/** If it is this short, what reaches into other rows or columns is repeated there. */
+const LONGEST_REPEATED = 60;
+const MOST_OPTIONS = 40;
+const SILENT_PICTURE = '[picture without text]';
+/** How much is shown before and after what was used, in characters. */
+const NEAR = 1500;
+const MOST_NEW_LINES = 20;
+const COMPARING_LIMIT_MS = 1000;
+
+/**
+ * Returns the page's text line by line, with the ref of all that can be used. `aboutFiles` stands at each
+ * field for them.
+ */
+export function describePage(
+  tree: PageNode,
+  refs: Map<PageNode, string>,
+  aboutFiles: string,
+): string {
+  return new Description(refs, aboutFiles).addAll(tree.children).end().join('\n');
+}
+
+/** Returns the text near an element, and what is new in the rest. Null if the element is gone. */
+export function changesAround(ref: string, text: string, before: string): string | null {
+  const at = text.indexOf(`[${ref}]`);
+  if (at < 0) return null;
+  const start = at > NEAR ? text.lastIndexOf('\n', at - NEAR) + 1 : 0;
+  const end = text.indexOf('\n', at + NEAR);
+  const near = text.slice(start, end < 0 ? undefined : end);
+  if (near === text) return text;
+  const rest = `${text.slice(0, start)}\n${end < 0 ? '' : text.slice(end)}`;
+  const added = newLines(rest, before).slice(0, MOST_NEW_LINES);
+  const news = added.length > 0 ? `New elsewhere:\n${added.join('\n')}\n…\n` : '';
+  return `${start > 0 ? '…\n' : ''}${near}\n…\n${news}read_page shows the rest.`;
+}
+
+export function newLines(text: string, before: string): string[] {
+  const known = new Set(before.split('\n'));
+  return text.split('\n').filter((line) => line && !known.has(line));
+}
+
+/** Returns the lines that came in between, also those that say the same as others, such as a price. */
+export function addedText(before: string, now: string): string {
+  const changes = diffLines(`${before}\n`, `${now}\n`, { timeout: COMPARING_LIMIT_MS });
+  if (!changes) return `${newLines(now, before).join('\n')}\n`;
+  const added = changes.filter((change) => change.added);
+  return added.map(({ value }) => value).join('');
+}
+
+class Description {
+  private readonly lines: string[] = [];
+  /** The line that isn't complete yet. */
+  private text = '';
+  /** The name in the last line. Its label often follows, and says the same. */
+  private lastName = '';
+  /** Whether text that follows belongs to the last line. */
+  private isOpen = false;
+  /** What cells put into the columns of later rows. */
+  private reaching: { text: string; rows: number }[] = [];
+
+  constructor(
+    private readonly refs: Map<PageNode, string>,
+    private readonly aboutFiles: string,
+    /** Whether the name of a button around has been told. */
+    private readonly isNamed = false,
+  ) {}
+
+  addAll(nodes: PageNode[]): this {
+    for (const node of nodes) this.add(node);
+    return this;
+  }
+
+  end(): string[] {
+    // Code keeps its indentation.
+    const text = joinStruck(this.text).replace(/^\s*\n|^ (?! )|\s+$/g, '');
+    if (isSame(text, this.lastName)) this.hearLabel(text.trim());
+    else if (text.trim()) this.push(this.isOpen ? `${this.lines.pop()} ${text}` : text);
+    this.text = '';
+    this.isOpen = false;
+    return this.lines;
+  }
+
+  private push(line: string, name = ''): void {
+    this.lines.push(line);
+    this.lastName = name;
+  }
+
+  /** Only the label of a field may show that something in its name is struck out or raised. */
+  private hearLabel(label: string): void {
+    if (!DRAWN.test(label)) return;
+    const line = this.lines.pop() ?? '';
+    this.lines.push(line.replace(`"${this.lastName}"`, () => `"${label}"`));
+  }
+
+  private add(node: PageNode): void {
+    const { role, name, children } = node;
+    const ref = this.refs.get(node);
+    if (this.isNamed && node.isInName) return;
+    if (isText(node)) {
+      const text = asDrawn(node);
+      this.text += this.text.endsWith(' ') ? text.replace(/^ /, '') : text;
+    } else if (node.isSilentPicture) this.addPicture();
+    else if (role === 'ListMarker') this.text += /\w/.test(name) ? name : '';
+    else if (role === HIDDEN_UPLOAD) this.addHiddenUpload(node);
+    else if (ref && !isRow(node)) this.addUsable(node, ref);
+    else if (node.isInline) {
+      if (children.length > 0) this.addAll(children);
+      else if (name) this.text += ` ${name} `;
+    } else {
+      this.end();
+      this.addBlock(node);
+      this.end();
+    }
+  }
+
+  /** Pictures that follow each other, such as the tiles of a map, are one. */
+  private addPicture(): void {
+    this.end();
+    if (this.lines.at(-1) !== SILENT_PICTURE) this.push(SILENT_PICTURE);
+  }
+
+  private addHiddenUpload({ name, required }: PageNode): void {
+    this.end();
+    const about = `${name && ` "${name}"`}${required ? ' required' : ''}`;
+    this.push(`upload${about} (${this.aboutFiles})`);
+  }
+
+  private addUsable(node: PageNode, ref: string): void {
+    const { use, isInline, value = '', icon, placeholder = '' } = node;
+    const before = this.text.trim();
+    const own = nameAsDrawn(node);
+    const name = [before, this.lines.at(-1)].find((text) => isSame(text, own))?.trim() ?? own;
+    const aboutFiles = use === 'upload' ? ` (${this.aboutFiles})` : '';
+    const more = icon || (says(name, placeholder) ? '' : placeholder);
+    const hint = more && ` (${shortLine(more)})`;
+    const line = `[${ref}] ${use} "${name}"${hint}${stateOf(node)}${aboutFiles}`;
+    const inside = this.linesIn(node, true).filter(
+      (one) => !says(`${name} ${value}`, one) && !(name && one === SILENT_PICTURE),
+    );
+    // What can be used stays beside the text that it is about, unless that is its label.
+    if (isInline && before && before !== name && inside.length === 0) {
+      this.text = `${this.text.trimEnd()} ${line} `;
+      return;
+    }
+    if (before === name) this.text = '';
+    this.end();
+    if (this.lines.at(-1)?.trim() === name) this.lines.pop();
+    this.push(line, name);
+    this.lines.push(...inside);
+    this.isOpen = isInline && inside.length === 0;
+  }
+
+  private addBlock(node: PageNode): void {
+    const { role, children } = node;
+    const name = nameAsDrawn(node);
+    if (isRow(node) && this.addRow(node)) return;
+    if (!name && !/table|grid/i.test(role)) {
+      this.addAll(children);
+      return;
+    }
+    const inside = this.linesIn(node);
+    if (role === 'heading') {
+      const more = inside.filter((line) => !says(name, line));
+      const isLink = more.length === 1 && more[0]?.includes(`"${name}"`);
+      this.push(`\n# ${isLink ? more.pop() : name}`);
+      this.lines.push(...more);
+    } else {
+      // Most names are made of what is inside.
+      if (!says(inside.join(' '), name)) this.push(name);
+      this.lines.push(...inside);
+    }
+  }
+
+  private linesIn({ children }: PageNode, isNamed = this.isNamed): string[] {
+    return new Description(this.refs, this.aboutFiles, isNamed).addAll(children).end();
+  }
+
+  /** Adds a row of a table in one line, if it is one. */
+  private addRow(row: PageNode): boolean {
+    const cells = cellsOf(row);
+    const ref = this.refs.get(row);
+    const isPlain = cells.length < 2 && !ref && !this.reaching.some(({ rows }) => rows > 0);
+    if (cells.length === 0 || isPlain) return false;
+    const texts = cells.map((cell) => this.textOfCell(cell));
+    const isLayout = row.role !== 'row' && texts.some((text) => text.includes('; '));
+    if (isLayout || texts.join('').length > LONGEST_ROW) return false;
+
+    const columns: string[] = [];
+    const addFromAbove = () => {
+      for (let above = this.reaching[columns.length]; above?.rows; ) {
+        above.rows -= 1;
+        columns.push(above.text);
+        above = this.reaching[columns.length];
+      }
+    };
+    for (const [index, cell] of cells.entries()) {
+      addFromAbove();
+      const text = texts[index] ?? '';
+      const isRepeated = text.length <= LONGEST_REPEATED && !/\[e\d+\]/.test(text);
+      const again = isRepeated ? text : '';
+      for (let column = 0; column < cell.columns; column++) {
+        this.reaching[columns.length] = { text: again, rows: cell.rows - 1 };
+        columns.push(column === 0 ? text : again);
+      }
+    }
+    addFromAbove();
+    if (columns.some(Boolean)) {
+      this.push(`${ref ? `[${ref}] ` : ''}| ${columns.join(' | ')} |`);
+    }
+    return true;
+  }
+
+  private textOfCell(cell: PageNode): string {
+    const ref = this.refs.get(cell);
+    const text = this.linesIn(cell).map(inCell).join('; ');
+    return ref ? `[${ref}] ${text || (cell.icon ? `(${shortLine(cell.icon)})` : '')}` : text;
+  }
+}
+
+function cellsOf({ children }: PageNode): PageNode[] {
+  return children.flatMap((child) => (CELL.test(child.role) ? [child] : cellsOf(child)));
+}
+
+/** Keeps the rows and columns of a table within a cell apart from those around it. */
+function inCell(line: string): string {
+  const row = /^\| (.*) \|$/.exec(line)?.[1]?.replaceAll(' | ', ', ');
+  return flat(row ?? line);
+}
+
+const flat = (text: string) => text.replace(/^\n# /, '').replace(/\s+/g, ' ').trim();
+/** Names have spaces between parts that stand close together on the page. */
+const letters = (text: string) => flat(text).replace(/ |~~/g, '').normalize('NFKC');
+const isSame = (text = '', name = '') => Boolean(text.trim()) && letters(text) === letters(name);
+const says = (text: string, part: string) => letters(text).includes(letters(part));
+
+/** Finds what `asDrawn` adds. */
+const DRAWN = new RegExp(`~~|[${RAISED_DIGITS}]`);
+
+/** Shows what is struck out, and raised digits. */
+function asDrawn(node: PageNode): string {
+  const text = withRaisedDigits(node);
+  return node.isStruck ? strike(text) : text;
+}
+
+const withRaisedDigits = ({ name, isRaised }: PageNode) => (isRaised ? raise(name) : name);
+
+const strike = (text: string) => text.replace(/\S(.*\S)?/s, '~~$&~~');
+/** What is struck out as one can be several texts. */
+const joinStruck = (text: string) => text.replace(/~~(\s*)~~/g, '$1');
+
+const nameAsDrawn = (node: PageNode) => joinStruck(nameMadeOf(node, asDrawn));
+
+/** Returns the name for users. The cents of a price would run into the rest of it. */
+export const nameToShow = (node: PageNode) => nameMadeOf(node, withRaisedDigits);
+
+/** Most names are made of the texts inside. */
+function nameMadeOf(node: PageNode, draw: (text: PageNode) => string): string {
+  const texts = node.name ? findAll(node, isText) : [];
+  if (!texts.some((text) => draw(text) !== text.name)) return node.name;
+  let done = '';
+  let rest = node.name;
+  for (const one of texts) {
+    const text = one.name.trim();
+    const at = rest.indexOf(text);
+    if (at < 0) continue;
+    done += rest.slice(0, at) + draw(one).trim();
+    rest = rest.slice(at + text.length);
+  }
+  return done + rest;
+}
+
+function stateOf(node: PageNode): string {
+  const { value, options, checked, pressed, selected, expanded, url, use } = node;
+  const chosen = options?.filter((option) => option.selected).map((option) => option.name);
+  const text = use === 'upload' ? '' : (chosen?.join('; ') ?? value);
+  const shown = String(text ?? '').trim();
+  const states = [
+    shown && `= "${shown}"`,
+    checked !== undefined && (checked ? 'checked' : 'not checked'),
+    pressed && 'pressed',
+    selected && 'selected',
+    !options && expanded !== undefined && (expanded ? 'open' : 'closed'),
+    node.disabled && 'disabled',
+    // Only some fields tell that they are required.
+    (node.required || (node.invalid && !shown)) && 'required',
+    node.invalid && shown && 'invalid',
+    options && listOptions(node, options),
+    url && `→ ${url}`,
+  ];
+  return states
+    .filter(Boolean)
+    .map((state) => ` ${state}`)
+    .join('');
+}
+
+function listOptions({ multiselectable }: PageNode, options: PageNode[]): string {
+  const labels = labelsOf(options).map((label, index) =>
+    options[index]?.disabled ? `${label} (disabled)` : label,
+  );
+  const rest = labels.length - MOST_OPTIONS;
+  const shown = [...labels.slice(0, MOST_OPTIONS), ...(rest > 0 ? [`… ${rest} more`] : [])];
+  return `(${multiselectable ? 'choose any, one a line: ' : ''}${shown.join('; ')})`;
+}

@@ -1,0 +1,346 @@
+import type { Page, SerializedAXNode } from 'puppeteer-core';
+import { nameByLabels, nameIcons } from './missing-names.ts';
+import {
+  findAll,
+  hasAny,
+  hasText,
+  isItem,
+  isRow,
+  isText,
+  type PageNode,
+  saysWord,
+  WORD,
+} from './page-node.ts';
+import { readSigns } from './star-ratings.ts';
+import { idOf, type PageElement, readElements } from './unheard-by-screen-readers.ts';
+
+/** Puppeteer has these for itself, so its types leave them out. */
+type FullNode = SerializedAXNode & {
+  backendNodeId?: number;
+  loaderId?: string;
+  children?: FullNode[];
+};
+
+const USABLE =
+  /^(link|button|tab|checkbox|radio|switch|combobox|listbox|option|textbox|searchbox|slider|spinbutton|menuitem.*|treeitem)$/;
+const OTHER_USES: Record<string, string> = {
+  DisclosureTriangle: 'section',
+  DisclosureTriangleGrouped: 'section',
+  Date: 'date',
+  DateTime: 'datetime',
+  InputTime: 'time',
+  ColorWell: 'color',
+};
+/** The browser builds these from smaller elements. */
+const WHOLE = /^(textbox|searchbox|slider|spinbutton|date|datetime|time|color)$/;
+/** The role of a field for files that only a button of the page opens. */
+export const HIDDEN_UPLOAD = 'HiddenUpload';
+const FIELD_IN_LIST = /^(textbox|searchbox)$/;
+/** The sides of what can be a button with only a picture, in pixels. */
+const ICON = { least: 8, most: 64 };
+const DAYS_OF_MONTH = 28;
+/** Two for the months, and two for the years. */
+const MOST_ARROWS = 4;
+/** How many parts of the page around an arrow are looked at for the days. */
+const MOST_ABOVE_ARROW = 4;
+const MOST_COLUMNS = 100;
+/** Whatever has more of them is no card, but a part of the page. */
+const MOST_TEXTS_OF_CARD = 8;
+
+export async function readTree(page: Page): Promise<PageNode | null> {
+  const [tree, elements] = await Promise.all([
+    page.accessibility.snapshot({ includeIframes: true, interestingOnly: false }),
+    readElements(page),
+  ]);
+  if (!tree) return null;
+  releaseMenus(tree, elements);
+  readSigns(elements);
+  addUnheard(tree, elements);
+  const whole = complete(tree, elements);
+  offerArrows(whole);
+  nameByLabels(whole, elements);
+  nameIcons(whole, elements);
+  return whole;
+}
+
+/** Puts menus after the buttons that own them. Their items would count as parts of the button. */
+function releaseMenus(node: FullNode, elements: Map<string, PageElement>): void {
+  node.children = node.children?.flatMap((child: FullNode) => {
+    releaseMenus(child, elements);
+    const id = idOf(child);
+    const { 'aria-owns': owns, 'aria-label': label } = elements.get(id)?.attributes ?? {};
+    if (!owns || child.role !== 'button' || child.haspopup === 'listbox') return child;
+    const isOwn = (part: FullNode): boolean => {
+      let around = elements.get(idOf(part))?.parent;
+      while (around && around !== id) around = elements.get(around)?.parent;
+      return around === id;
+    };
+    const parts: FullNode[] = child.children ?? [];
+    const menus = parts.filter((part) => !isOwn(part));
+    const children = parts.filter(isOwn);
+    const name = label ?? children.flatMap(textsIn).join(' ');
+    return [{ ...child, name, children }, ...menus];
+  });
+}
+
+function textsIn(node: SerializedAXNode): string[] {
+  return isText(node) ? [node.name?.trim() ?? ''] : (node.children ?? []).flatMap(textsIn);
+}
+
+/**
+ * Adds what screen readers don't hear of: charts, pictures that the page calls mere decoration, as a menu can
+ * be, and fields for files behind a button of the page's own.
+ */
+function addUnheard(tree: FullNode, elements: Map<string, PageElement>): void {
+  const nodes = new Map<string, FullNode>();
+  function learn(node: FullNode): void {
+    nodes.set(idOf(node), node);
+    node.children?.forEach(learn);
+  }
+  learn(tree);
+
+  function findAround(id: string): FullNode | undefined {
+    const element = elements.get(id);
+    // Screen readers only pass over these. Anything else is hidden from them, as behind a dialog.
+    const isPassedOver =
+      element &&
+      (/^(inline|)$/.test(element.display) ||
+        /^(none|presentation)$/.test(element.attributes.role ?? ''));
+    return nodes.get(id) ?? (isPassedOver ? findAround(element.parent) : undefined);
+  }
+  const placeOf = (node: FullNode) => elements.get(idOf(node))?.place ?? -1;
+  for (const [id, { isLargePicture, isUpload, signs, parent, place }] of elements) {
+    const isUnheard = (isLargePicture || isUpload || signs) && !nodes.has(id);
+    const around = isUnheard && elements.get(parent)?.display ? findAround(parent) : undefined;
+    if (!around) continue;
+    const [loaderId, backendNodeId] = id.split(' ');
+    const added = {
+      role: 'none',
+      loaderId,
+      backendNodeId: Number(backendNodeId),
+      elementHandle: async () => null,
+    };
+    const { children = [] } = around;
+    const next = children.findIndex((child) => placeOf(child) > place);
+    around.children = children.toSpliced(next < 0 ? children.length : next, 0, added);
+  }
+}
+
+function complete(
+  node: FullNode,
+  elements: Map<string, PageElement>,
+  around = { isUsable: false, hasHand: false, isClosedList: false, hasRows: false },
+): PageNode {
+  const id = idOf(node);
+  const element = elements.get(id);
+  const { attributes = {}, isClickable = false, display = '', cursor } = element ?? {};
+  /** Whether the mouse becomes a hand there. Only where that begins, it says what is one whole. */
+  const hasHand = cursor ? cursor === 'pointer' : around.hasHand;
+  const beginsHand = hasHand && !around.hasHand;
+  const role = (node.role === 'none' && element && roleOfUnheard(element)) || node.role;
+  const ownUse = wayToUse(node, attributes);
+  const isBox = isOwnButton(node, attributes);
+  // It can only be used as a whole, apart from buttons that take back a choice.
+  const use = around.isClosedList && FIELD_IN_LIST.test(ownUse ?? '') ? undefined : ownUse;
+  // Texts only hold their lines.
+  const inside = (!isText(node) && node.children) || [];
+  const hasRows =
+    inside.filter((child: FullNode) => elements.get(idOf(child))?.isClickable).length > 1;
+  const children = WHOLE.test(use ?? '')
+    ? []
+    : inside.map((child) =>
+        complete(child, elements, {
+          isUsable: around.isUsable || Boolean(use),
+          isClosedList: around.isClosedList || (use === 'combobox' && node.expanded === false),
+          hasRows,
+          // The hand of a list is meant for each item, and that of a label for its field.
+          hasHand: role === 'LabelText' || (hasHand && !(beginsHand && role === 'list')),
+        }),
+      );
+  const isStruck = element?.isStruck === true;
+  // Screen readers skip most labels, but only these show that something is struck out.
+  const label = isStruck && !element.isBehindDialog && !node.name && element.text;
+  const whole: PageNode = {
+    ...node,
+    role: label ? 'StaticText' : role,
+    name: label || node.name || (isBox ? textsBeside(node).join(' ').trim() : ''),
+    expanded: isBox ? attributes['aria-expanded'] === 'true' : node.expanded,
+    // Some lists call the option selected that the keys would choose.
+    selected: attributes['aria-checked'] === 'false' ? false : node.selected,
+    ...(role === HIDDEN_UPLOAD && {
+      name: attributes['aria-label'] ?? attributes.name ?? '',
+      required: attributes.required !== undefined,
+    }),
+    id,
+    use,
+    placeholder:
+      use && WORD.test(attributes.placeholder ?? '') ? attributes.placeholder : undefined,
+    children,
+    isInline: use ? display.startsWith('inline') : display === 'inline',
+    isStruck,
+    isRaised: element?.isRaised === true,
+    isSilentPicture: element?.isLargePicture === true && !node.name && !children.some(hasText),
+    columns: Math.min(Number(attributes.colspan) || 1, MOST_COLUMNS),
+    // 0 stands for all that follow.
+    rows: attributes.rowspan === '0' ? Number.POSITIVE_INFINITY : Number(attributes.rowspan) || 1,
+  };
+  if (isBox && use === 'listbox' && offerCommands(whole, elements)) return whole;
+  if (use === 'listbox' || children[0]?.role === 'MenuListPopup') {
+    whole.options = optionsIn(whole);
+    whole.children = [];
+    if (element && isForShow(element, whole.options, elements)) {
+      return { ...whole, name: '', use: undefined, options: undefined };
+    }
+  }
+  if (element?.signs) whole.children = [...whole.children, textNode(` (${element.signs}) `)];
+  if (!around.isUsable) explainSymbols(whole);
+  if ((isClickable || beginsHand) && !around.isUsable && !use) {
+    const { width = 0, height = 0 } = element ?? {};
+    const isSmall = [width, height].every((side) => side >= ICON.least && side <= ICON.most);
+    offerToClick(whole, beginsHand || (isClickable && around.hasRows), isSmall);
+  }
+  return whole;
+}
+
+/** The same symbol can mean "open" here and "paid" there. Screen readers hear what it means. */
+function explainSymbols(node: PageNode): void {
+  const { name, use, description = '', children } = node;
+  if (isText(node) || (use ? WORD.test(name) : children.some(saysWord))) return;
+  const inside = children.flatMap((child) => findAll(child, () => true));
+  const known = [name, description, ...inside.map((one) => one.description ?? '')];
+  const meaning = known.find((text) => WORD.test(text));
+  if (!meaning) return;
+  if (use) node.name = `${name} ${meaning}`.trim();
+  else node.children = [...children, textNode(` ${meaning} `)];
+}
+
+function textNode(name: string): PageNode {
+  const elementHandle = async () => null;
+  return complete({ role: 'StaticText', name, elementHandle }, new Map());
+}
+
+function roleOfUnheard({ tag, isUpload }: PageElement): string | null {
+  if (isUpload) return HIDDEN_UPLOAD;
+  return tag === 'label' ? 'LabelText' : null;
+}
+
+/** Whether a list is its own button: its options are shown only after a click on it. */
+function isOwnButton({ role }: FullNode, attributes: Record<string, string>): boolean {
+  const { tabindex, 'aria-expanded': expanded } = attributes;
+  return role === 'listbox' && expanded !== undefined && Number(tabindex) >= 0;
+}
+
+/**
+ * Some menus call themselves lists, but nothing in them can be chosen: each item does something. Returns whether
+ * it is one.
+ */
+function offerCommands(list: PageNode, elements: Map<string, PageElement>): boolean {
+  const items = findAll(list, ({ role }) => role === 'option');
+  const canBeChosen = ({ id }: PageNode) => {
+    const { 'aria-selected': selected, 'aria-checked': checked } =
+      elements.get(id)?.attributes ?? {};
+    return (selected ?? checked) !== undefined;
+  };
+  if (items.length === 0 || items.some(canBeChosen)) return false;
+  list.use = undefined;
+  for (const item of items) {
+    const opensMenu = item.children.some((child) => hasAny(child, ({ use }) => Boolean(use)));
+    item.use = opensMenu ? undefined : 'menuitem';
+  }
+  return true;
+}
+
+/** Returns what a list says beside its options. */
+function textsBeside(node: FullNode): string[] {
+  if (node.role === 'option') return [];
+  return isText(node) ? [node.name ?? ''] : (node.children ?? []).flatMap(textsBeside);
+}
+
+function wayToUse(node: FullNode, attributes: Record<string, string>): string | undefined {
+  const { role, value, expanded, haspopup } = node;
+  if (role === 'button' && attributes.type === 'file') return 'upload';
+  if (attributes['aria-expanded'] === 'false' && isOwnButton(node, attributes)) return 'section';
+  const opensList = haspopup === 'listbox' && attributes.tabindex !== '-1';
+  if (opensList && /^(button|textbox)$/.test(role)) return 'combobox';
+  if (role === 'button' && expanded !== undefined && !haspopup) return 'section';
+  const isEditable = /^(|true|plaintext-only)$/.test(attributes.contenteditable ?? 'false');
+  if (isEditable || (role === 'generic' && value !== undefined)) return 'textbox';
+  return USABLE.test(role) ? role : OTHER_USES[role];
+}
+
+function optionsIn({ role, name, children }: PageNode, around = ''): PageNode[] {
+  const group = role === 'group' ? name : around;
+  return children.flatMap((child) =>
+    child.role === 'option' ? [{ ...child, group }] : optionsIn(child, group),
+  );
+}
+
+/**
+ * Whether a list can't be used itself: pages hide the browser's own behind one that they have made, and tell
+ * screen readers of options that are elsewhere.
+ */
+function isForShow(
+  list: PageElement,
+  options: PageNode[],
+  elements: Map<string, PageElement>,
+): boolean {
+  if (list.tag !== 'select') return list.isUnseen || options.length === 0;
+  let around: PageElement | undefined = list;
+  while (around && !around.isUnseen) around = elements.get(around.parent);
+  return list.attributes.tabindex === '-1' && around !== undefined;
+}
+
+/** Offers what can be clicked beside the days of a month. Returns how many days there are, and what is still in question. */
+function offerArrows(node: PageNode): { days: number; arrows: { arrow: PageNode; up: number }[] } {
+  const inside = node.children.map(offerArrows);
+  const isDay = isText(node) && /^\d\d?$/.test(node.name.trim());
+  const days = inside.reduce((sum, part) => sum + part.days, isDay ? 1 : 0);
+  const arrows = inside
+    .flatMap((part) => part.arrows)
+    .map(({ arrow, up }) => ({ arrow, up: up + 1 }))
+    .filter(({ up }) => up <= MOST_ABOVE_ARROW);
+  if (node.mayBeArrow) arrows.push({ arrow: node, up: 0 });
+  if (days < DAYS_OF_MONTH) return { days, arrows };
+  // Some calendars also have empty days.
+  if (arrows.length <= MOST_ARROWS) for (const { arrow } of arrows) arrow.use = 'button';
+  return { days, arrows: [] };
+}
+
+/**
+ * Many pages listen for clicks without saying that something is a button. If they do so in one place for
+ * all of their elements, only the hand tells which of them are meant.
+ */
+function offerToClick(node: PageNode, isWhole: boolean, isSmall: boolean): void {
+  const texts = findAll(node, ({ children }) =>
+    children.some((child) => isText(child) && WORD.test(child.name)),
+  );
+  const isCard = isWhole && texts.length <= MOST_TEXTS_OF_CARD && !hasAny(node, isRow);
+  // Others, such as a whole list, may do something else for each part.
+  const isOne = texts.length < 2 || isItem(node) || isCard;
+  if (!isOne || node.role === 'LabelText') return;
+
+  const others = findAll(node, ({ use, role }) => Boolean(use) || role === 'LabelText');
+  const hasOthers = others.some(({ use }) => use);
+  const taken = new Set(hasOthers ? others.flatMap((one) => findAll(one, () => true)) : []);
+  const canBeBeside = (isWhole || isItem(node)) && !isForOthers(node, others, taken);
+  const button = hasOthers ? canBeBeside && texts.find((text) => !taken.has(text)) : node;
+  if (!button) return;
+  const own = findAll(button, isText).filter((text) => !taken.has(text));
+  const name = button.name || own.map((text) => text.name.trim()).join(' ');
+  if (!name) {
+    node.mayBeArrow = isSmall;
+    return;
+  }
+  Object.assign(button, { name, use: 'button' });
+  if (findAll(button, (one) => taken.has(one)).length > 0) {
+    for (const text of own) text.isInName = true;
+  }
+}
+
+/** Whether the whole card or row usually does the same as one of the `others` in it. */
+function isForOthers(node: PageNode, others: PageNode[], taken: Set<PageNode>): boolean {
+  if (others.some(({ use }) => use === 'radio')) return true;
+  const [title] = findAll(node, (one) => isText(one) && WORD.test(one.name));
+  // In a table, the link in front often leads elsewhere.
+  return !isItem(node) && title !== undefined && taken.has(title);
+}
