@@ -148,7 +148,10 @@ const PAGES: Record<string, string> = {
         const now = Math.min(Math.max(Number(slider.ariaValueNow) + step, 0), 100);
         Object.assign(slider, { ariaValueNow: now, ariaValueText: now + ' euros' });
       };
-    </script>`,
+    </script>
+    <div role=combobox aria-label=Doctor aria-controls=doctors aria-expanded=true tabindex=0>Any</div>
+    <div role=listbox id=doctors><div role=option>Ms Lee</div></div>
+    <button onclick="document.addEventListener('focusin', () => this.focus())">Cookies</button>`,
   '/lamps': `<title>Lamps</title><p id=count></p><main></main><div id=end>Loading</div><p>Imprint</p><script>
     const lamps = document.querySelector('main');
     new IntersectionObserver(([{ isIntersecting }]) => {
@@ -700,4 +703,7 @@ test("a page's own lists, sliders and stars are set with the keyboard", async ()
   expect(await type('Price', '31')).toContain('"Price" = "30"');
   await expect(type('Price', 'cheap')).rejects.toThrow('Write a number only');
   expect(await type('City', 'Bern', true)).toContain('Title: Sent');
+
+  await use('click', { ref: refOf(page, 'Cookies') });
+  await expect(type('Doctor', 'Ms Lee')).rejects.toThrow('now. The page keeps the focus elsewhere');
 });

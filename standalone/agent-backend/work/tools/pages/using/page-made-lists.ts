@@ -76,7 +76,11 @@ async function chooseOne(
     return how.note(`"${name}" was taken to mean "${meant}".`);
   }
   await close(list);
-  throw notAnOption(others, name);
+  if (!isListed) throw notAnOption(others, name);
+  const isReached = await list.evaluate((one) => one.focus());
+  // Dialogs keep the focus until they are answered.
+  const reason = isReached ? '' : ' The page keeps the focus elsewhere: answer its dialog first.';
+  throw new Error(`"${name}" can't be chosen now.${reason}`);
 }
 
 /** Lists to which one can add something offer it as in: Create "Sewing". */
