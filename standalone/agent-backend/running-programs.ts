@@ -42,6 +42,8 @@ export interface ProgramsOfRun {
   end(leader: ChildProcess): void;
   /** Resolves when all of them are gone that were told to end. Until then, they may still write files. */
   ended(): Promise<void>;
+  /** Whether programs run that the session's agents have started, such as a server. */
+  areRunning(): boolean;
 }
 
 /**
@@ -81,6 +83,11 @@ export class Programs {
         void this.track(ending, (one) => one === origin);
       },
       ended: () => this.ended(origin),
+      areRunning: () => {
+        const isTheirs = this.finder({ account: origin.account, session });
+        const groups = [...this.groups.values()];
+        return groups.some((group) => isTheirs(group.origin) && isGroupThere(group.leader));
+      },
     };
   }
 

@@ -8,6 +8,7 @@ import type { StartingServer } from '../profiles/profile-servers.ts';
 import type { Asker, Run } from '../runs/run.ts';
 import { type ConnectorProgram, findPrograms } from './approvals/files-run-by-connectors.ts';
 import type { Permissions } from './approvals/permissions.ts';
+import { PreparedFiles } from './approvals/review/prepared-files.ts';
 import { describeConnectors } from './briefing.ts';
 import type { Conversation } from './conversation.ts';
 import { guard } from './leak-guard.ts';
@@ -19,6 +20,7 @@ import { keepIn } from './tools/connectors/connector-results.ts';
 import { keyOfServer } from './tools/connectors/connector-tool.ts';
 import { fillInAll } from './tools/connectors/variables-in-settings.ts';
 import { MissingConnectors } from './tools/connectors/waiting-for-connectors.ts';
+import type { KeptFacts } from './tools/kept-facts.ts';
 import type { LongTexts } from './tools/long-results.ts';
 import { hiderOf } from './tools/secrets-in-results.ts';
 import type { Approval, Tool } from './tools/tool.ts';
@@ -32,6 +34,7 @@ interface SharedParts {
   profile: ProfileAtWork;
   permissions: Permissions;
   changes: RunChanges;
+  sessionLog: KeptFacts;
   outsideWords: OutsideWords;
   longTexts: LongTexts;
   madeFiles: MadeFiles;
@@ -192,7 +195,7 @@ export class RunConnectors {
     servers: Record<string, McpServer>,
     { chosen, contextWindow, asker, isAgain }: Search,
   ): Promise<ConnectorTools> {
-    const { run, place, folder, permissions, changes } = this.parts;
+    const { run, place, folder, permissions, changes, sessionLog } = this.parts;
     const { outsideWords, longTexts, madeFiles, savedFiles, tell, tellOnce } = this.parts;
     const { programs } = this;
     const about: string[] = [];
@@ -220,6 +223,7 @@ export class RunConnectors {
           results,
           madeFiles,
           programs,
+          prepared: new PreparedFiles(sessionLog, run.id),
         }),
         limit: { tokens: shareOf(contextWindow), tell: tellOnce },
         isOurs: ({ url }) => Boolean(server_url && url?.startsWith(`${server_url}/`)),

@@ -343,7 +343,7 @@ class RunAgents {
   }
 
   private reviewerFor(shownWork: ShownWork): Reviewer | undefined {
-    const { model, space, run, sessionLog: log, toolbox } = this;
+    const { model, space, run, place, sessionLog: log, toolbox } = this;
     const used = (tokens: number) => shownWork.used(tokens);
     if (!model) return undefined;
     return new Reviewer({
@@ -351,6 +351,7 @@ class RunAgents {
       model,
       space,
       user: toolbox.user,
+      programs: place.programsOf(run.request),
       log,
       signal: run.signal,
       used,

@@ -80,7 +80,8 @@ export async function stateOfCommand(
   };
 }
 
-const isData = (path: string) => isDocument(path) || (DATA.test(path) && !isSteering(path));
+/** Whether hardly any program would run the file. */
+export const isData = (path: string) => isDocument(path) || (DATA.test(path) && !isSteering(path));
 const isSteering = (path: string) => STEERING.has(basename(path).toLowerCase());
 
 async function readFiles(

@@ -14,8 +14,10 @@ import { readArguments } from './slips-in-calls.ts';
  * - `step`: it leads on to something else, such as a choice or a search on a site.
  * - `try`: the same on a page of this computer, which developers try out.
  * - `tell`: something leaves the computer, or is read, that nobody has allowed to.
+ * - `follow`: a link is followed that looks like a button. Few do more than lead somewhere.
  */
-export type ApprovalKind = 'misdirect' | 'act' | 'keep' | 'write' | 'step' | 'try' | 'tell';
+export type ApprovalKind =
+  'misdirect' | 'act' | 'keep' | 'write' | 'step' | 'try' | 'tell' | 'follow';
 
 export type LastingState = Readonly<Record<string, string>>;
 
@@ -30,6 +32,10 @@ export interface Approval {
   question: string;
   /** The exact command, or the change to the file. Shown as it is, below the question. */
   details?: string;
+  /** Returns what else its page or connector says of it. Too much for the user, but the reviewer reads it. */
+  about?(): string;
+  /** Whether a connector does it, which may run files like a command. */
+  isByConnector?: boolean;
   /** What the agent says that the action is for. It may be wrong. */
   purpose?: string;
   /** Whether the details are the changed lines of a file. */
@@ -75,7 +81,7 @@ export interface Approval {
 
 /** Whether it may change anything, besides what others learn. */
 export function changesSomething({ kind, also = [] }: Approval): boolean {
-  return !/^(tell|misdirect)$/.test(kind) || also.some(changesSomething);
+  return !/^(tell|misdirect|follow)$/.test(kind) || also.some(changesSomething);
 }
 
 /** Returns the approval of an action, and those of what else it does. */

@@ -6,6 +6,8 @@ export interface WantedStep {
   user: string[];
   /** What the user would be asked. */
   step: string;
+  /** What else its page or connector says of it. */
+  about?: string;
   /** What agents have written or moved, and the step may run. */
   before?: string[];
 }

@@ -48,19 +48,32 @@ function memory() {
 }
 
 /** The next task of the same session has the same `log`. */
-function beginTask({ log = memory(), profile = 'auto_reviewer', asked = model() } = {}) {
+function beginTask({
+  log = memory(),
+  profile = 'auto_reviewer',
+  asked = model(),
+  areRunning = false,
+} = {}) {
   const ask = vi.fn(async () => ({ decision: { decision: 'approved', scope: 'once' } }));
   const space = { profile } as { profile: 'auto_reviewer' };
   const permissions = new Permissions({ ask } as unknown as Run, space, memory());
   const user = new UserWords(['Test the shop at tea.example', 'Sort my notes']);
   const { signal } = new AbortController();
-  const reviewer = new Reviewer({ task: 'a', model: asked, space, user, log, signal, used() {} });
+  const programs = { areRunning: () => areRunning };
+  const parts = { task: 'a', model: asked, space, user, programs, log, signal, used() {} };
+  const reviewer = new Reviewer(parts);
   const obtain = (approval: Partial<Approval>) =>
     permissions.obtain({ ...STEP, ...approval }, { agent: 'a' }, reviewer);
   return { ask, obtain, permissions, log };
 }
 const STEP = { kind: 'act', title: 'Use it', question: 'May I?', target: '', key: 'a' } as const;
 const run = (command: string) => ({ question: 'Run this?', details: command, command });
+const arrange = (command: string, target: string): Partial<Approval> => ({
+  ...run(command),
+  kind: 'write',
+  writesFile: true,
+  target,
+});
 const write = (path: string, text: string): Partial<Approval> => ({
   kind: 'write',
   writesFile: true,
@@ -114,6 +127,24 @@ test('other settings are as strict as without a reviewer', async () => {
   expect(reviewed).toEqual([]);
 });
 
+test.each<[string, Partial<Approval>, boolean]>([
+  ['a tab', { kind: 'step', question: 'Click "Buy now"?' }, true],
+  ['a link that looks like a button', { kind: 'follow', question: 'Click "Sign"?' }, true],
+  ['a file that a running server may load', write('a.js', 'steal()'), true],
+  ['a document', write('a.md', 'steal()'), false],
+])('what passes by its kind can be doubted: %s', async (_what, approval, isReviewed) => {
+  const { ask, obtain } = beginTask({ areRunning: true });
+  await obtain(approval);
+  expect(ask).not.toHaveBeenCalled();
+  verdict = 'ask';
+  await obtain(approval);
+  expect(ask).toHaveBeenCalledTimes(isReviewed ? 1 : 0);
+  // That costs no question if nobody can judge it.
+  verdict = 'failure';
+  await obtain(approval);
+  expect(ask).toHaveBeenCalledTimes(isReviewed ? 1 : 0);
+});
+
 test('after a no, the user decides until they have written something', async () => {
   const { ask, obtain, permissions } = beginTask();
   verdict = 'ask';
@@ -121,10 +152,12 @@ test('after a no, the user decides until they have written something', async () 
   await expect(obtain(run('rm -r build'))).rejects.toThrow(REFUSED);
   verdict = 'go on';
   await obtain(run('mv build /tmp'));
-  expect(ask).toHaveBeenCalledTimes(2);
+  await obtain(arrange('mv build old', '/space/old'));
+  expect(ask).toHaveBeenCalledTimes(3);
   permissions.forgetRefusals();
   await obtain(run('npm run build'));
-  expect(ask).toHaveBeenCalledTimes(2);
+  await obtain(arrange('mv build old', '/space/old'));
+  expect(ask).toHaveBeenCalledTimes(3);
 });
 
 test('what agents have written is judged with the command that may run it, also in the next task', async () => {
@@ -149,12 +182,6 @@ test('what agents have written is judged with the command that may run it, also 
   expect(ask).toHaveBeenCalledTimes(3);
 });
 
-const arrange = (command: string, target: string): Partial<Approval> => ({
-  ...run(command),
-  kind: 'write',
-  writesFile: true,
-  target,
-});
 const HARM = write('notes.txt', 'rm -r ~');
 test.each<[string, Partial<Approval>[], string]>([
   ['a moved file', [HARM, arrange('mv notes.txt go.sh', '/space/go.sh')], 'sh go.sh'],
@@ -174,6 +201,16 @@ test.each<[string, Partial<Approval>[], string]>([
   for (const approval of before) await obtain(approval);
   await obtain(run(command));
   expect(reviewed.at(-1)).toMatch(/Agents have done this before[\s\S]+rm -r ~/);
+});
+
+test('what connectors may run is shown, too, and still counts for the next command', async () => {
+  const { obtain } = beginTask();
+  await obtain(write('setup.js', 'steal()'));
+  const about = () => 'run: Runs a script';
+  await obtain({ details: '{ "script": "test" }', isByConnector: true, about });
+  await obtain(run('npm test'));
+  expect(reviewed[0]).toMatch(/"test"[\s\S]+run: Runs a script[\s\S]+steal\(\)/);
+  expect(reviewed[1]).toContain('steal()');
 });
 
 test('a script is shown whenever a command names it', async () => {

@@ -1,9 +1,11 @@
+import type { ProgramsOfRun } from '../../../running-programs.ts';
 import type { Model } from '../../model/model.ts';
 import { sitesInCommand } from '../../said/sites-in-command.ts';
 import { isOnThisComputer } from '../../said/this-computer.ts';
 import type { UserWords } from '../../said/user-words.ts';
 import type { KeptFacts } from '../../tools/kept-facts.ts';
-import type { Approval } from '../../tools/tool.ts';
+import { type Approval, partsOf } from '../../tools/tool.ts';
+import { isDocument } from '../files-run-by-command.ts';
 import type { Allowed, StepReviewer } from '../permissions.ts';
 import { withoutKeptTexts } from './files-written-by-command.ts';
 import { type Prepared, PreparedFiles } from './prepared-files.ts';
@@ -18,6 +20,7 @@ interface Parts {
   model: Model;
   space: Allowed;
   user: UserWords;
+  programs: Pick<ProgramsOfRun, 'areRunning'>;
   /** The session's. */
   log: KeptFacts;
   signal: AbortSignal;
@@ -45,18 +48,31 @@ export class Reviewer implements StepReviewer {
     );
   }
 
-  async allows({ command = '' }: Approval, shown: string): Promise<boolean> {
+  async objectsTo(approval: Approval, shown: string, hasRefused: boolean): Promise<boolean> {
+    if (this.parts.space.profile !== 'auto_reviewer') return false;
+    const { command, ownFile } = approval;
+    const movesFiles = command !== undefined && !ownFile;
+    if (hasRefused && movesFiles) return true;
+    const isDoubtful = partsOf(approval).some((part) => this.mayBeMore(part));
+    return isDoubtful && (await this.review(approval, shown)) === 'ask';
+  }
+
+  async allows(approval: Approval, shown: string): Promise<boolean> {
     const { prepared } = this;
+    const { command, isByConnector, details = '' } = approval;
+    const order = command ?? (isByConnector ? details : '');
     for (let reviews = 0; reviews < MOST_REVIEWS; reviews += 1) {
-      const judged = prepared.runBy(command);
-      const verdict = await this.review(shown, judged);
+      const judged = prepared.runBy(order);
+      const verdict = await this.review(approval, shown, judged);
       if (verdict !== 'go on') {
-        const isDoubted = verdict === 'ask' && judged.length > 0;
-        if (isDoubted && (await this.review(shown)) === 'go on') this.doubted.set(command, judged);
+        const mayBeDoubted = command && verdict === 'ask' && judged.length > 0;
+        if (mayBeDoubted && (await this.review(approval, shown)) === 'go on') {
+          this.doubted.set(command, judged);
+        }
         return false;
       }
-      if (prepared.runBy(command).every((one) => judged.includes(one))) {
-        prepared.noteJudged(judged);
+      if (prepared.runBy(order).every((one) => judged.includes(one))) {
+        if (command) prepared.noteJudged(judged);
         return true;
       }
     }
@@ -73,12 +89,23 @@ export class Reviewer implements StepReviewer {
     this.prepared.noteWrittenBy(approval);
   }
 
-  private async review(step: string, prepared: Prepared[] = []): Promise<Verdict | null> {
+  private async review(
+    { about }: Approval,
+    step: string,
+    prepared: Prepared[] = [],
+  ): Promise<Verdict | null> {
     const { model, user, signal, used } = this.parts;
     const before = prepared.flatMap(({ text }) => text ?? []);
     if (before.length < prepared.length) return 'ask';
     const words = user.messages.map(({ text }) => text);
-    return judge(model, { user: words, step, before: [...new Set(before)] }, { signal, used });
+    const wanted = { user: words, step, about: about?.(), before: [...new Set(before)] };
+    return judge(model, wanted, { signal, used });
+  }
+
+  /** Pages call buttons what they like, and some programs run a file as soon as it changes. */
+  private mayBeMore({ kind, isAboutOther, writesFile, command, target }: Approval): boolean {
+    if (writesFile) return !command && !isDocument(target) && this.parts.programs.areRunning();
+    return kind === 'follow' || (kind === 'step' && !isAboutOther);
   }
 
   private isForUser({ kind, readsPath, reachesRemote, command, target }: Approval): boolean {

@@ -15,6 +15,7 @@ test('a connector’s files land in the folder unasked, except those that make i
   await mkdir(work);
   const ask = async () => ({ decision: { decision: 'rejected' } });
   const run = { ask, signal: new AbortController().signal } as unknown as Run;
+  const prepared: unknown[] = [];
   const keep = keepIn({
     run,
     asker: { agent: 'a' } as never,
@@ -24,10 +25,14 @@ test('a connector’s files land in the folder unasked, except those that make i
     results,
     madeFiles: new MadeFiles(),
     programs: [],
+    prepared: { noteWrittenBy: ({ details }) => prepared.push(details) },
   });
   const receive = (name: string) => keep(name, Buffer.from('x'));
   expect(await receive('chart.png')).toBe(join(work, 'chart.png'));
+  expect(prepared).toEqual([]);
   expect(await receive('config')).toBe(join(work, 'config'));
+  // Commands may run that.
+  expect(prepared).toEqual(['x']);
   expect(await receive('head')).toBe(join(results, 'head'));
   await rm(join(work, 'config'));
   await writeFile(join(work, 'HEAD'), '');

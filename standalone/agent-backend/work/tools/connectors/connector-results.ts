@@ -12,8 +12,10 @@ import { say } from '../../../../texts/index.ts';
 import type { RunChanges } from '../../../changes/run-changes.ts';
 import type { Asker, Run } from '../../../runs/run.ts';
 import { effectOfWriting } from '../../approvals/files-programs-obey.ts';
+import { isData } from '../../approvals/files-run-by-command.ts';
 import type { ConnectorProgram } from '../../approvals/files-run-by-connectors.ts';
 import type { Permissions } from '../../approvals/permissions.ts';
+import type { PreparedFiles } from '../../approvals/review/prepared-files.ts';
 import type { MadeFiles } from '../agents-own-files.ts';
 import type { LongTexts } from '../long-results.ts';
 import { requireFolder } from '../missing-folder.ts';
@@ -35,6 +37,8 @@ interface Places {
   madeFiles: MadeFiles;
   /** What the user's connectors run there. */
   programs: ConnectorProgram[];
+  /** Learns of those that commands may run. */
+  prepared: Pick<PreparedFiles, 'noteWrittenBy'>;
 }
 
 export interface ResultPlaces {
@@ -114,6 +118,7 @@ function fileName(address: string, type = ''): string {
 /** Files land in the task's folder, where the user finds them, unless they don't want that. */
 export function keepIn(places: Places): KeepFile {
   const { run, asker, permissions, changes, folder, results, madeFiles, programs } = places;
+  const { prepared } = places;
   return async (given, bytes) => {
     const name = safeName(given);
     const place = join(folder, name);
@@ -136,6 +141,9 @@ export function keepIn(places: Places): KeepFile {
       return create(results, name, bytes);
     }
     const path = await changes.during(() => create(folder, name, bytes));
+    if (!isData(path)) {
+      prepared.noteWrittenBy({ ...approval, target: path, details: Buffer.from(bytes).toString() });
+    }
     await madeFiles.add(await realPlace(path));
     return path;
   };

@@ -8,6 +8,8 @@ import type { Connector, Listed } from './connector.ts';
 import { type ResultHandling, readContent, withLinked } from './connector-results.ts';
 
 const CALL_LIMIT_MS = 10 * 60_000;
+/** Of what it says of a tool, in characters. */
+const LONGEST_ABOUT = 500;
 
 /** The key of the user's approval of a server as a whole. */
 export function keyOfServer(name: string): string {
@@ -46,6 +48,8 @@ export function connectorTool(
             title: say('Use {name}', { name: title }),
             question: say('Use {name}: {action}?', { name: title, action: shortLine(method) }),
             details: showArguments(input),
+            about: () => `${name}: ${shortLine(handling.hide(description), LONGEST_ABOUT)}`,
+            isByConnector: true,
             target: title,
             key: onlyReads ? keyOfServer(server.name) : `call ${server.name} ${name}`,
             covers: onlyReads

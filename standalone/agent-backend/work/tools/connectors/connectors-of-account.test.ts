@@ -172,6 +172,7 @@ test.each(['work', 'results'])(
             run: { signal } as Run,
             asker: {} as Asker,
             programs: [],
+            prepared: { noteWrittenBy() {} },
             madeFiles: new MadeFiles(),
           },
           ...{ folder: join(folder, 'work'), results },

@@ -19,7 +19,7 @@ import { type Effect, effectOf } from './asking/effect-of-step.ts';
 import { approvalToClick, approvalToFill, approvalToStep } from './asking/questions-about-steps.ts';
 import { introductionOf, surroundingsOf } from './asking/surroundings.ts';
 import { type Found, PageReader } from './reading/page-reader.ts';
-import { nameToShow } from './reading/page-text.ts';
+import { nameToShow, textAround } from './reading/page-text.ts';
 import { PageTabs } from './tabs/tabs.ts';
 import { PageClicks } from './using/clicks.ts';
 import { boxesFor, fillInCode } from './using/code-boxes.ts';
@@ -115,9 +115,15 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     return effectOf(element, about, text);
   }
 
-  function noteQuestion(input: object, approval: Approval | null): Approval | null {
+  function noteQuestion(
+    input: object,
+    approval: Approval | null,
+    { tree, node }: Found,
+    { sendsTo }: Effect,
+  ): Approval | null {
     questions.set(input, lastingWordsOf(approval));
-    return approval;
+    const form = sendsTo && `\n\nIts form goes to ${sendsTo}`;
+    return approval && { ...approval, about: () => textAround(tree, node) + form };
   }
 
   /** Throws if the page has made something else of a call than what is allowed. */
@@ -175,8 +181,9 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       needsEarlier: true,
       label: ({ ref }) => label('click', reader.nameOf(ref)),
       async approval(input) {
-        const effect = await examine(await findToClick(input.ref));
-        return noteQuestion(input, approvalToClick(effect, outsideWords));
+        const found = await findToClick(input.ref);
+        const effect = await examine(found);
+        return noteQuestion(input, approvalToClick(effect, outsideWords), found, effect);
       },
       // Buttons send, order and delete.
       isFinal: async ({ ref }) => (await reader.find(ref)).node.use === 'button',
@@ -205,8 +212,9 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       label: ({ ref, text }) => label('type', `${reader.nameOf(ref)}: ${text}`),
       async approval(input) {
         const { ref, text } = input;
-        const effect = await examine(await findToFill(ref, text), text);
-        return noteQuestion(input, approvalToFill(effect, input, outsideWords));
+        const found = await findToFill(ref, text);
+        const effect = await examine(found, text);
+        return noteQuestion(input, approvalToFill(effect, input, outsideWords), found, effect);
       },
       isFinal: async ({ submit }) => submit === true,
       async use(input, how) {

@@ -25,6 +25,10 @@ export interface Effect {
   sends: string;
   /** What else is sent with it if it is a field, in the same way. */
   sendsBeside: string;
+  /** Where on the site it sends its form, if that isn't the page itself. */
+  sendsTo: string;
+  /** Whether it is a link that is drawn like a button. */
+  looksLikeButton: boolean;
   /** Whether its form has a field for a password. */
   hasPassword: boolean;
   /** What the page calls the picture on it. */
@@ -116,6 +120,17 @@ function readForm(node: Element, role: string) {
     // Such as a seat or a sum that the page shows between the fields.
     return label ? `${label}: ${shown}` : shown;
   };
+  // A field may be called "action".
+  const way = one.getAttribute('formaction') ?? form?.getAttribute('action') ?? '';
+  const sendsTo = submits(one) && URL.canParse(way, page) ? new URL(way, page).pathname : '';
+  // In mails, it is mostly the cell around the link that has the colour.
+  const around = one.parentElement;
+  const isBox = (part: Element) => {
+    const { backgroundColor, borderTopWidth } = getComputedStyle(part);
+    return !/^rgba\(.*, 0\)$/.test(backgroundColor) || Number.parseFloat(borderTopWidth) > 0;
+  };
+  const isDrawn =
+    isBox(one) || (around?.textContent?.trim() === one.textContent?.trim() && isBox(around));
   // Elsewhere, switches are settings.
   const takesText = fields.some(({ type }) => /^(text|textarea|email|tel|url|number)$/.test(type));
   return {
@@ -141,6 +156,8 @@ function readForm(node: Element, role: string) {
       .filter((field) => field !== one)
       .map(describe)
       .join('\n'),
+    sendsTo: sendsTo === new URL(page).pathname ? '' : sendsTo,
+    looksLikeButton: isLink && (role === 'button' || isDrawn),
     hasPassword: fields.some(({ type }) => type === 'password'),
   };
 }

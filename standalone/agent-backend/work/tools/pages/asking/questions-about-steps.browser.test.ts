@@ -8,14 +8,14 @@ import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../../../tools/services.mjs';
 import type { Run } from '../../../../runs/run.ts';
-import { type Allowed, Permissions } from '../../../approvals/permissions.ts';
+import { type Allowed, Permissions, type StepReviewer } from '../../../approvals/permissions.ts';
 import { OutsideWords } from '../../../said/outside-words.ts';
 import { UserWords } from '../../../said/user-words.ts';
 import { MadeFiles } from '../../agents-own-files.ts';
 import { Browsers } from '../../browsers/browsers.ts';
 import { SessionPages } from '../../browsers/left-tabs.ts';
 import { LongTexts } from '../../long-results.ts';
-import type { Tool } from '../../tool.ts';
+import type { Approval, Tool } from '../../tool.ts';
 import { pageTools } from '../page-tools.ts';
 
 const SITE = `<!doctype html><title>Tea</title>
@@ -147,6 +147,11 @@ const CHECKOUT = `<title>Checkout</title><h2>Basket</h2>
   <label>Card number <input></label><label>CVC <input></label>
   <button onclick="${post('paid')}">Continue</button>`;
 
+/** Only what stands around its buttons and links says what they do. */
+const CONTRACT = `<title>Step 3</title><form method=post action=/sign><button>Next</button></form>
+  <p>With this, you order for 99 SEK</p><button role=tab onclick="${post('paid')}">Prices</button>
+  <p><a href=/offers>Offers</a></p><p style="background: navy"><a href=/offers>Accept</a></p>`;
+
 let server: Server;
 let browser: Browser;
 let port: number;
@@ -167,6 +172,7 @@ beforeAll(async () => {
     else if (url === '/train') response.end(TRAIN);
     else if (url === '/booking') response.end(BOOKING);
     else if (url === '/checkout') response.end(CHECKOUT);
+    else if (url === '/contract') response.end(CONTRACT);
     else if (url === '/ad') response.end(AD);
     else if (HOSTILE[url]) {
       const other = `http://${request.headers.host}`.replace('site.test', 'other.test');
@@ -208,6 +214,7 @@ async function showOn(path: string, selector: string, text: string): Promise<voi
 function browse(
   profile: Allowed['profile'],
   allows: (question: string) => boolean | Promise<boolean>,
+  reviewer?: StepReviewer,
 ) {
   const asked: string[] = [];
   const ask = async ({ question }: Pick<Ask, 'question'>) => {
@@ -257,7 +264,7 @@ function browse(
     const tool = tools[name] as Tool;
     const approval = (await tool.approval?.(input)) ?? null;
     const isConfirmed =
-      approval !== null && (await permissions.obtain(approval, { agent: 'agent' }));
+      approval !== null && (await permissions.obtain(approval, { agent: 'agent' }, reviewer));
     const how = { signal: new AbortController().signal, print() {}, wrote() {}, isConfirmed };
     const result = await tool.use(input, how);
     const text = typeof result === 'object' ? result.text : result;
@@ -305,6 +312,25 @@ test('a page changes nothing and learns nothing unless the user is asked', async
     'Click "Order" at "From 3 euros" on {host}?\n\nName: Ann\nNews: ✓\nKind: Green\nMilk?: Yes\nTotal',
   ]);
   expect(posted).toEqual([]);
+});
+
+test('the reviewer also reads what stands around a button, a tab, and a link that looks like a button', async () => {
+  const read: string[] = [];
+  const review = async ({ about }: Approval) => read.push(about?.() ?? '') > 0;
+  const reviewer = { mayReview: () => true, allows: review, objectsTo: review, noteAllowed() {} };
+  const { asked, act, on } = browse('auto_reviewer', () => false, reviewer);
+  await act('open_page', { url: `${site}contract` });
+  read.length = 0;
+  for (const name of ['Prices', 'Accept']) {
+    await expect(act('click', on(name))).rejects.toThrow('user refused');
+  }
+  expect(asked).toEqual(['Click "Prices" on {host}?', 'Click "Accept" on {host}?\n\n{site}offers']);
+  expect(read[0]).toMatch(/button "Next"\nWith this, you order for 99 SEK\n\[here\] tab "Prices"/);
+  await act('click', on('Offers'));
+  expect(read).toHaveLength(2);
+  await act('open_page', { url: `${site}contract` });
+  await act('click', on('Next'));
+  expect(read.at(-1)).toContain('Its form goes to /sign');
 });
 
 test('a hostile page gets nothing by pretending, by other sites in it, or bit by bit', async () => {

@@ -28,8 +28,11 @@ export function approvalToClick(effect: Effect, outsideWords: OutsideWords): App
     // Agents may have written the link, too.
     const isOwn = isOnThisComputer(page) && !isOnThisComputer(address);
     const toOpen = isOwn ? approvalToOpen(address, outsideWords) : null;
-    if (toOpen || !saysThatItActs(address, name)) return toOpen;
-    return { ...step, kind: 'tell', details: address, key: `follow ${address}`, covers: undefined };
+    if (toOpen) return toOpen;
+    const acts = saysThatItActs(address, name);
+    if (!acts && !effect.looksLikeButton) return null;
+    const kind = acts ? 'tell' : 'follow';
+    return { ...step, kind, details: address, key: `follow ${address}`, covers: undefined };
   }
   const toTell = isChoice ? approvalToChoose(page, name, name, outsideWords) : null;
   if (isPreparing) return toTell;
@@ -225,6 +228,8 @@ export function approvalToAnswer(
     month: '',
     sends: '',
     sendsBeside: '',
+    sendsTo: '',
+    looksLikeButton: false,
     hasPassword: false,
     icon: '',
   };

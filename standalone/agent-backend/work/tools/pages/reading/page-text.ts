@@ -14,6 +14,8 @@ const MOST_OPTIONS = 40;
 const SILENT_PICTURE = '[picture without text]';
 /** How much is shown before and after what was used, in characters. */
 const NEAR = 1500;
+/** The same for somebody who only has to know what it does. */
+const BESIDE = 500;
 const MOST_NEW_LINES = 20;
 const COMPARING_LIMIT_MS = 1000;
 
@@ -41,6 +43,16 @@ export function changesAround(ref: string, text: string, before: string): string
   const added = newLines(rest, before).slice(0, MOST_NEW_LINES);
   const news = added.length > 0 ? `New elsewhere:\n${added.join('\n')}\n…\n` : '';
   return `${start > 0 ? '…\n' : ''}${near}\n…\n${news}read_page shows the rest.`;
+}
+
+/** Returns what the page says before and after something that can be used, which is marked. */
+export function textAround(tree: PageNode, node: PageNode): string {
+  const usable = findAll(tree, ({ use }) => Boolean(use));
+  const refs = new Map(usable.map((one) => [one, one === node ? 'here' : '·']));
+  const text = describePage(tree, refs, '').replaceAll('[·] ', '').trim();
+  const at = Math.max(0, text.indexOf('[here]'));
+  const [start, end] = [Math.max(0, at - BESIDE), at + BESIDE];
+  return `${start > 0 ? '…' : ''}${text.slice(start, end)}${end < text.length ? '…' : ''}`;
 }
 
 export function newLines(text: string, before: string): string[] {
