@@ -10,7 +10,6 @@ import { type Approval, changesSomething, type Tool, type ToolResult } from './t
 /** In characters, at the beginning and at the end. */
 const SHOWN_OF_CALL = 200;
 const LEFT_OUT = 'Error: Not done, because a call before it failed.';
-const UNREAD = 'Error: Not done, because you have not read yet what you opened. Read it first.';
 
 /** Carries out the calls in the agent's last answer that have no result yet. */
 export async function carryOutCalls(run: Run, agent: Agent): Promise<void> {
@@ -19,22 +18,29 @@ export async function carryOutCalls(run: Run, agent: Agent): Promise<void> {
   const toRun = open.flatMap(({ call, hasBegun }) => (hasBegun ? [] : call));
   let asked: Map<ToolCall, Asked> | undefined;
   let hasFailed = false;
-  let hasNews = false;
-  for (const { call, hasBegun } of open) {
+  const unread: string[] = [];
+  for (const [index, { call, hasBegun }] of open.entries()) {
     await run.mayGoOn();
-    const { needsEarlier = false, asksAhead } = tools[call.name] ?? {};
+    const { needsEarlier = false, asksAhead, showRest } = tools[call.name] ?? {};
+    const isFollowed = open.slice(index + 1).some((next) => tools[next.call.name]?.showRest);
     let result: ToolResult = INTERRUPTED;
     if (!hasBegun) {
       if (asksAhead) asked ??= await askAhead(agent, toRun);
       result =
         hasFailed && needsEarlier
           ? LEFT_OUT
-          : await carryOut(run, agent, call, { hasNews, asked: asked?.get(call) });
+          : await carryOut(run, agent, call, { unread, isFollowed, asked: asked?.get(call) });
     }
-    hasFailed ||= needsEarlier && (hasBegun || String(result).startsWith('Error: '));
-    hasNews ||= typeof result === 'object' && Boolean(result.hasNews);
-    if (typeof result === 'string') conversation.add({ result, call });
-    else conversation.add({ result: result.text, call, picture: result.picture });
+    const isError = String(result).startsWith('Error: ');
+    hasFailed ||= needsEarlier && (hasBegun || isError);
+    if (typeof result === 'object') {
+      if (result.opened) unread.push(result.opened);
+      conversation.add({ result: result.text, call, picture: result.picture });
+      continue;
+    }
+    // After an error, those that follow are left out.
+    const rest = showRest && (isError || !isFollowed) && (await run.unlessStopped(showRest()));
+    conversation.add({ result: rest ? `${result}\n${rest}` : result, call });
   }
 }
 
@@ -68,14 +74,14 @@ async function askAhead(
 }
 
 /**
- * Returns the result for the model, even if the call fails. `hasNews` means that the calls before it in
- * the same answer have shown something that the agent hasn't read yet.
+ * Returns the result for the model, even if the call fails. `unread` names what the calls before it in the
+ * same answer have opened.
  */
 async function carryOut(
   run: Run,
   agent: Agent,
   call: ToolCall,
-  { hasNews, asked }: { hasNews: boolean; asked?: Asked },
+  { unread, isFollowed, asked }: { unread: string[]; isFollowed: boolean; asked?: Asked },
 ): Promise<ToolResult> {
   const { tools, conversation, shownWork, permissions, changes } = agent;
   if (conversation.circles.isEnoughOf(call)) return IN_CIRCLES;
@@ -88,7 +94,7 @@ async function carryOut(
     }
     if (!isRecord(call.input)) throw new Error(explainBroken(call.input));
     const input = tool.read(call.input);
-    if (hasNews && (await tool.isFinal?.(input))) return UNREAD;
+    if (unread.length > 0 && (await tool.isFinal?.(input))) throw new Error(explainUnread(unread));
     // Who allowed another call for the whole task may not know all that this one does.
     const isSeen = await asked?.answer;
     const label = tool.label?.(input);
@@ -100,7 +106,7 @@ async function carryOut(
     const use = async () => {
       run.signal.throwIfAborted();
       if (!tool.canBeginAgain) conversation.add({ begun: call.id });
-      return shownWork.use(label, (how) => tool.use(input, { ...how, isConfirmed }));
+      return shownWork.use(label, (how) => tool.use(input, { ...how, isConfirmed, isFollowed }));
     };
     // A loading page or a remote server may not react when the run is stopped.
     if (!approval || !changesSomething(approval)) return await run.unlessStopped(use());
@@ -116,6 +122,11 @@ async function carryOut(
     run.signal.throwIfAborted();
     return `Error: ${(error as Error).message}`;
   }
+}
+
+function explainUnread(opened: string[]): string {
+  const names = opened.map((name) => `"${name}"`).join(', ');
+  return `Not done, because calls before it have opened what you have not read yet: ${names}. Read that, and then make this call again if it is still right.`;
 }
 
 /** The model's service shows it an empty object in place of what it wrote. */

@@ -117,7 +117,8 @@ export const TOOLS = {
   },
   click: {
     reach: 'page',
-    description: 'Click something on the open page by its ref. You get the page as it is then.',
+    description:
+      'Click something on the open page by its ref. You get the page as it is then; of several calls at once, only the last one shows more than what is new.',
     input: z.object({ ref: z.string().min(1) }),
   },
   type_text: {

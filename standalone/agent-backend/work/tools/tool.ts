@@ -116,6 +116,8 @@ export interface ToolUse {
   longest?: number;
   /** Whether this very call was allowed, by the user or by the reviewer in their place. */
   isConfirmed?: boolean;
+  /** Whether another call follows in the same answer that shows the same thing, such as the open page. */
+  isFollowed?: boolean;
 }
 
 export type ToolResult =
@@ -125,8 +127,8 @@ export type ToolResult =
       picture?: string;
       /** Whether an action that ran to its end didn't do what it should. */
       hasFailed?: boolean;
-      /** Whether it shows something that the agent couldn't know when it made its next calls. */
-      hasNews?: boolean;
+      /** The name of what was opened to be read. The agent couldn't know it when it made its next calls. */
+      opened?: string;
     };
 
 export const WRONG_ARGUMENTS = 'The arguments are wrong.';
@@ -148,8 +150,13 @@ interface Implementation<Input> {
    * rely on it.
    */
   needsEarlier?: boolean;
-  /** Whether the agent must have read all news before this call, because it may be final. */
+  /** Whether the agent must have read what earlier calls have opened, because this one may be final. */
   isFinal?(input: Input): Promise<boolean>;
+  /**
+   * Returns what calls have left out because others were to follow them, or nothing. Tools that have this
+   * show the same thing.
+   */
+  showRest?(): Promise<string>;
   /**
    * Whether the user is asked about all such calls in an answer before the first of them runs, instead
    * of one by one between them.

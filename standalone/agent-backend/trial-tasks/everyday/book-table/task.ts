@@ -26,13 +26,16 @@ export const bookTable: Task = {
         inField(sent, 'Guests', '8'),
         book(sent),
       ),
-    (sent) =>
-      together(
-        inField(sent, 'Room', sent.find(/not read yet/) && sent.find(/book the (barn)/)),
+    (sent) => {
+      // Of all results until now, only the first and the last have the whole page.
+      assert.equal(sent.text.match(/button "Book"/g)?.length, 2);
+      return together(
+        inField(sent, 'Room', sent.find(/not read yet: "Groups"/) && sent.find(/book the (barn)/)),
         inField(sent, 'Day', '5 March 2027'),
         inField(sent, 'Time', '19:30'),
         book(sent),
-      ),
+      );
+    },
     (sent) => {
       const day = sent.find(/Write dates as/) && '2027-03-05';
       return together(

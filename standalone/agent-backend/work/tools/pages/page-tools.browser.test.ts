@@ -18,6 +18,9 @@ import { openPageAgent, refsOf } from './testing/page-agent.ts';
 const PAGES: Record<string, string> = {
   '/': `<title>Form</title><label>Name <input></label>
     <button onclick="window.open('/terms')">Terms</button>`,
+  '/sign-up': `<title>Sign up</title><p>All fields are required.</p><p id=told></p>
+    <label>Name <input oninput="told.textContent = 'That name is taken'"></label>
+    <label>Town <input oninput="told.textContent = ''"></label>`,
   '/terms':
     '<title>Terms</title><p>All sales are final.</p><button onclick="window.close()">Agree</button>',
   '/long': `<title>Long</title><p id=total>Nothing chosen</p>${'<p>A paragraph of some length</p>'.repeat(3000)}
@@ -331,6 +334,18 @@ test('a page in a new tab is read, also if it comes late, and what was filled in
 
   const again = await use('read_page', { tab: 2 });
   expect(await use('click', { ref: refOf(again, 'Agree') })).toContain('"Name" = "Ann"');
+});
+
+test('of several actions, only the last one shows the page, and none hides what has come and gone', async () => {
+  const use = openAgent();
+  const form = await use('open_page', { url: `${address}/sign-up` });
+  const name = { ref: refOf(form, 'Name'), text: 'Ann' };
+  expect(await use('type_text', name, true)).toBe(
+    `That name is taken\n[${name.ref}] textbox "Name" = "Ann"`,
+  );
+  const last = await use('type_text', { ref: refOf(form, 'Town'), text: 'Kiel' });
+  expect(last).toMatch(/^Title: Sign up[\s\S]*All fields are required[\s\S]*"Town" = "Kiel"/);
+  expect(last).not.toContain('taken');
 });
 
 test('an agent can click while the user is in another tab of the same browser', async () => {

@@ -40,11 +40,20 @@ export interface Found {
 
 type Load = () => Promise<void>;
 
+interface Used {
+  /** The ref of what the agent has just used. */
+  used?: string;
+  /** Whether it reads the page again before it decides anything. */
+  isFollowed?: boolean;
+}
+
 /** What an agent has read of its pages, and finds there again. */
 export class PageReader {
   private readonly refs = new Map<Page, PageRefs>();
   private lastLook: { open: Page; at: number; tree: PageNode | null } | null = null;
   private lastRead = { place: '', head: '', text: '' };
+  /** What the agent has used since it was last shown what is around that. */
+  private unshown = '';
   /** What came while scrolling and was too long to be shown at once. */
   private unread = '';
   /** The file with the text of the page in use if that is long. */
@@ -60,8 +69,11 @@ export class PageReader {
     private readonly aboutFiles: string,
   ) {}
 
-  /** Returns a part of the page. After an action on it, only what is near and what is new. */
-  async read({ part = 1, used }: { part?: number; used?: string } = {}): Promise<string> {
+  /**
+   * Returns a part of the page. After an action on it, only what is near and what is new, and only what is new if
+   * more actions follow.
+   */
+  async read({ part = 1, used, isFollowed }: Used & { part?: number } = {}): Promise<string> {
     const { tabs } = this;
     await tabs.resume();
     const open = tabs.opened();
@@ -75,18 +87,27 @@ export class PageReader {
     const isLong = parts.length > 1;
     await this.keepIfLong(text);
     const isSame = used && isKnown;
-    const changes = isSame ? changesAround(used, text, this.lastRead.text) : null;
-    const head = await this.headOf(open);
     const { lastRead } = this;
+    const head = await this.headOf(open);
     if (isSame && tabs.notes.length === 0 && head === lastRead.head && text === lastRead.text) {
       tabs.note('No change can be seen on the page.');
     }
+    const news = isSame && isFollowed ? newLines(text, lastRead.text).join('\n') : null;
+    if (news !== null && news.length <= PART_LENGTH) {
+      const lines = [...(head === lastRead.head ? [] : [head]), ...tabs.notes, news];
+      tabs.forgetNotes();
+      this.lastRead = { place: placeOf(open), head, text };
+      this.unshown = used ?? '';
+      return lines.filter(Boolean).join('\n');
+    }
+    const changes = isSame ? changesAround(used, text, lastRead.text) : null;
     const lines = [head, ...tabs.notes, '', changes ?? parts[part - 1]];
     if (isLong && !changes) {
       lines.push(`… Part ${part} of ${parts.length}. read_page shows the others;`);
       lines.push(`search_files searches all of them: path ${this.file}`);
     }
     this.unread = '';
+    this.unshown = '';
     const isEndShown = changes ? changes === text : part === parts.length;
     if (isEndShown && (await canScrollOn(open))) lines.push(hintToScroll(text));
     tabs.forgetNotes();
@@ -94,8 +115,15 @@ export class PageReader {
     return lines.join('\n');
   }
 
+  /** Returns the page if the agent was only told what is new, and expected to read more later. */
+  async readRest(): Promise<string> {
+    const { unshown: used, tabs } = this;
+    if (!used || tabs.isAnswering) return '';
+    return this.readNow({ used }).catch(() => '');
+  }
+
   /** `load` is given if the agent has just opened the page by its address, and does it again. */
-  async readWhenSettled({ used, load }: { used?: string; load?: Load }): Promise<string> {
+  async readWhenSettled({ load, ...used }: Used & { load?: Load }): Promise<string> {
     const { tabs } = this;
     const acted = tabs.opened();
     const isDone = await unlessDone(acted, sleep(REACTION_MS));
@@ -108,9 +136,9 @@ export class PageReader {
     if (pdf) tabs.note(`The page is a PDF. read_file shows it with path ${pdf}`);
     notePhase(open, 'leaves it alone');
     // The page can't be read while it is navigating.
-    return this.read({ used }).catch(async () => {
+    return this.read(used).catch(async () => {
       await sleep(REACTION_MS);
-      return this.read({ used });
+      return this.read(used);
     });
   }
 
@@ -152,9 +180,13 @@ export class PageReader {
 
   /** The agent relied on what it has read earlier. So it gets the page as it is now with the error. */
   async failure(reason: string): Promise<Error> {
-    const page = await this.read();
+    return new Error(`${reason} ${await this.readNow()}`);
+  }
+
+  private async readNow(how?: Used): Promise<string> {
+    const page = await this.read(how);
     this.outsideWords.hear(page, this.tabs.current?.url());
-    return new Error(`${reason} This is the page now:\n${page}`);
+    return `This is the page now:\n${page}`;
   }
 
   /** Also works before the agent has gone on in the tabs of the last task. */

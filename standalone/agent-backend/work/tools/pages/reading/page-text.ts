@@ -55,9 +55,15 @@ export function textAround(tree: PageNode, node: PageNode): string {
   return `${start > 0 ? '…' : ''}${text.slice(start, end)}${end < text.length ? '…' : ''}`;
 }
 
+/** Returns the lines that weren't there before, or not so often. */
 export function newLines(text: string, before: string): string[] {
-  const known = new Set(before.split('\n'));
-  return text.split('\n').filter((line) => line && !known.has(line));
+  const known = new Map<string, number>();
+  for (const line of before.split('\n')) known.set(line, (known.get(line) ?? 0) + 1);
+  return text.split('\n').filter((line) => {
+    const left = known.get(line) ?? 0;
+    known.set(line, left - 1);
+    return line && left <= 0;
+  });
 }
 
 /** Returns the lines that came in between, also those that say the same as others, such as a price. */

@@ -181,6 +181,11 @@ export class PageTabs {
     return new Error([...this.notes, reason].join('\n'));
   }
 
+  /** Whether the page can't be read, because it asks for something. */
+  get isAnswering(): boolean {
+    return this.answering !== null;
+  }
+
   async untilAnswered(): Promise<void> {
     await this.answering;
   }

@@ -41,9 +41,9 @@ export function openPageAgent({
     savedFiles,
   });
   const how = { signal: new AbortController().signal, print() {}, wrote() {} };
-  return async (name: string, input: object = {}): Promise<string> => {
+  return async (name: string, input: object = {}, isFollowed = false): Promise<string> => {
     tools[name]?.label?.(input);
-    const result = await tools[name]?.use(input, how);
+    const result = await tools[name]?.use(input, { ...how, isFollowed });
     return typeof result === 'object' ? result.text : String(result);
   };
 }
