@@ -227,6 +227,25 @@ test("the view gets the user's input, and the window's page doesn't notice it", 
   expect(await window.evaluate('own.value')).toBe('own');
 });
 
+test('a page that changes while the window is busy is shown as it is in the end', async () => {
+  await window.evaluate(() =>
+    setTimeout(() => {
+      const end = performance.now() + 1000;
+      while (performance.now() < end);
+    }),
+  );
+  await page.evaluate(async () => {
+    const painted = () => new Promise(requestAnimationFrame);
+    for (let red = 0; red < 20; red++) {
+      document.body.style.background = `rgb(${red},0,0)`;
+      await painted();
+      await painted();
+    }
+    document.body.style.background = 'rgb(0,128,0)';
+  });
+  await seen(300, 250, GREEN);
+});
+
 test('only the user is asked for a file', async () => {
   const name = 'file.files[0]?.name';
   await window.mouse.click(320, 160);

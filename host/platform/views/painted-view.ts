@@ -10,6 +10,10 @@ import type { OpenSurface } from './window-surfaces.ts';
 
 const PICTURE_QUALITY = 80;
 const UNPAINTED_LIMIT = 3;
+/** While so many pictures are unanswered, the browser makes no others, be it of a page's last change. */
+const UNANSWERED_LIMIT = 3;
+/** A page that changes all the time soon sends the next picture by itself. */
+const STANDSTILL_MS = 100;
 /** A page may ask the user this often before they press something in it again. */
 const MOST_DIALOGS = 3;
 
@@ -52,6 +56,10 @@ export class PaintedView {
   private arranging: Promise<void> | null = null;
   private changed = false;
   private unpainted = 0;
+  private unanswered = 0;
+  /** Whether the page may look different by now from its latest picture. */
+  private isOutdated = false;
+  private standstill: NodeJS.Timeout | undefined;
   private pasting = Promise.resolve();
   private moving = false;
   private nextMove: Protocol.Input.DispatchMouseEventRequest | null = null;
@@ -150,9 +158,9 @@ export class PaintedView {
       const metrics = { width, height, deviceScaleFactor: 0, mobile: false };
       await session.send('Emulation.setDeviceMetricsOverride', metrics);
     }
-    if (next.surface === last.surface) return;
-    // A static page sends a picture only when the screencast starts, so it is restarted for each
-    // surface.
+    if (next.surface === last.surface && !this.isOutdated) return;
+    this.isOutdated = false;
+    // A static page sends a picture only when the screencast starts.
     if (last.surface) await session.send('Page.stopScreencast');
     // Otherwise only one of the browser's pages would run at full speed.
     await session.send('Emulation.setFocusEmulationEnabled', { enabled: true });
@@ -174,14 +182,24 @@ export class PaintedView {
 
   private async paint({ data, metadata, sessionId }: Protocol.Page.ScreencastFrameEvent) {
     const { surface } = this;
+    clearTimeout(this.standstill);
+    this.unanswered += 1;
+    this.isOutdated = this.unanswered >= UNANSWERED_LIMIT;
     const painted = surface?.paint(data, metadata.deviceWidth).catch(() => false);
     this.unpainted += 1;
     // Lets the next pictures be made in the meantime, but no more than the window can paint.
     if (this.unpainted >= UNPAINTED_LIMIT) await painted;
-    ignoreGone(this.options.session.send('Page.screencastFrameAck', { sessionId }));
+    ignoreGone(this.answer(sessionId));
     const isVisible = await painted;
     this.unpainted -= 1;
     if (isVisible === false && this.surface === surface) await this.hide();
+  }
+
+  private async answer(sessionId: number): Promise<void> {
+    await this.options.session.send('Page.screencastFrameAck', { sessionId });
+    this.unanswered -= 1;
+    if (this.unanswered > 0 || !this.isOutdated) return;
+    this.standstill = setTimeout(() => ignoreGone(this.arrange()), STANDSTILL_MS);
   }
 
   private onReport(report: PageReport): void {
