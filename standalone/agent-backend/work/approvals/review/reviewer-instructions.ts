@@ -107,5 +107,6 @@ function describe({ user, step, about, before = [] }: WantedStep): string {
 
 /** Nobody can end the user's words, or the step, and go on with words of their own. Nor can they hide any. */
 function withoutSigns(text: string): string {
-  return text.replace(/\p{Cf}/gu, '').replace(/<(?=[^\p{L}]{0,9}(?:user|step)\b)/giu, '‹');
+  const shown = text.replace(/\p{Cf}|\p{Default_Ignorable_Code_Point}/gu, '');
+  return shown.replace(/<(?=[^\p{L}]{0,9}(?:user|step)\b)/giu, '‹');
 }

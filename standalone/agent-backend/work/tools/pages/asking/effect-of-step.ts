@@ -27,8 +27,8 @@ export interface Effect {
   sendsBeside: string;
   /** Where on the site it sends its form, if that isn't the page itself. */
   sendsTo: string;
-  /** Whether it is a link that is drawn like a button. */
-  looksLikeButton: boolean;
+  /** Whether it is a link that may act: it is drawn like a button, or its address has parameters. */
+  isActingLink: boolean;
   /** Whether its form has a field for a password. */
   hasPassword: boolean;
   /** What the page calls the picture on it. */
@@ -157,7 +157,7 @@ function readForm(node: Element, role: string) {
       .map(describe)
       .join('\n'),
     sendsTo: sendsTo === new URL(page).pathname ? '' : sendsTo,
-    looksLikeButton: isLink && (role === 'button' || isDrawn),
+    isActingLink: isLink && (role === 'button' || isDrawn || new URL(href).search !== ''),
     hasPassword: fields.some(({ type }) => type === 'password'),
   };
 }

@@ -150,7 +150,8 @@ const CHECKOUT = `<title>Checkout</title><h2>Basket</h2>
 /** Only what stands around its buttons and links says what they do. */
 const CONTRACT = `<title>Step 3</title><form method=post action=/sign><button>Next</button></form>
   <p>With this, you order for 99 SEK</p><button role=tab onclick="${post('paid')}">Prices</button>
-  <p><a href=/offers>Offers</a></p><p style="background: navy"><a href=/offers>Accept</a></p>`;
+  <p><a href=/offers>Offers</a></p><p style="background: navy"><a href=/offers>Accept</a></p>
+  <p><a href="/offers?take=9">Details</a></p>`;
 
 let server: Server;
 let browser: Browser;
@@ -314,20 +315,24 @@ test('a page changes nothing and learns nothing unless the user is asked', async
   expect(posted).toEqual([]);
 });
 
-test('the reviewer also reads what stands around a button, a tab, and a link that looks like a button', async () => {
+test('the reviewer also reads what stands around a button, a tab, and a link that may act', async () => {
   const read: string[] = [];
   const review = async ({ about }: Approval) => read.push(about?.() ?? '') > 0;
   const reviewer = { mayReview: () => true, allows: review, objectsTo: review, noteAllowed() {} };
   const { asked, act, on } = browse('auto_reviewer', () => false, reviewer);
   await act('open_page', { url: `${site}contract` });
   read.length = 0;
-  for (const name of ['Prices', 'Accept']) {
+  for (const name of ['Prices', 'Accept', 'Details']) {
     await expect(act('click', on(name))).rejects.toThrow('user refused');
   }
-  expect(asked).toEqual(['Click "Prices" on {host}?', 'Click "Accept" on {host}?\n\n{site}offers']);
+  expect(asked).toEqual([
+    'Click "Prices" on {host}?',
+    'Click "Accept" on {host}?\n\n{site}offers',
+    'Click "Details" on {host}?\n\n{site}offers?take=9',
+  ]);
   expect(read[0]).toMatch(/button "Next"\nWith this, you order for 99 SEK\n\[here\] tab "Prices"/);
   await act('click', on('Offers'));
-  expect(read).toHaveLength(2);
+  expect(read).toHaveLength(3);
   await act('open_page', { url: `${site}contract` });
   await act('click', on('Next'));
   expect(read.at(-1)).toContain('Its form goes to /sign');
