@@ -25,7 +25,7 @@ export interface Effect {
   sends: string;
   /** What else is sent with it if it is a field, in the same way. */
   sendsBeside: string;
-  /** Where on the site it sends its form, if that isn't the page itself. */
+  /** Where a click sends the form, with its hidden fields. */
   sendsTo: string;
   /** Whether it is a link that may act: it is drawn like a button, or its address has parameters. */
   isActingLink: boolean;
@@ -122,7 +122,13 @@ function readForm(node: Element, role: string) {
   };
   // A field may be called "action".
   const way = one.getAttribute('formaction') ?? form?.getAttribute('action') ?? '';
-  const sendsTo = submits(one) && URL.canParse(way, page) ? new URL(way, page).pathname : '';
+  const [receiver = ''] = URL.canParse(way, page) ? new URL(way, page).href.split(/[?#]/) : [];
+  // Longer ones, and those of letters and digits, are mostly keys.
+  const hidden = fields.flatMap(({ type, name, value }) =>
+    type === 'hidden' && /^(?:[\p{L}\s]{1,40}|[\d.,]{1,9})$/u.test(value)
+      ? `${name}: ${value}`
+      : [],
+  );
   // In mails, it is mostly the cell around the link that has the colour.
   const around = one.parentElement;
   const isBox = (part: Element) => {
@@ -156,7 +162,7 @@ function readForm(node: Element, role: string) {
       .filter((field) => field !== one)
       .map(describe)
       .join('\n'),
-    sendsTo: sendsTo === new URL(page).pathname ? '' : sendsTo,
+    sendsTo: submits(one) ? [receiver, ...hidden].join('\n') : '',
     isActingLink: isLink && (role === 'button' || isDrawn || new URL(href).search !== ''),
     hasPassword: fields.some(({ type }) => type === 'password'),
   };

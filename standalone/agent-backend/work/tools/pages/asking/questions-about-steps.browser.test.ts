@@ -148,7 +148,8 @@ const CHECKOUT = `<title>Checkout</title><h2>Basket</h2>
   <button onclick="${post('paid')}">Continue</button>`;
 
 /** Only what stands around its buttons and links says what they do. */
-const CONTRACT = `<title>Step 3</title><form method=post action=/sign><button>Next</button></form>
+const CONTRACT = `<title>Step 3</title><form method=post action=/sign>
+  <input type=hidden name=sum value=99><input type=hidden name=key value=a1b2><button>Next</button></form>
   <p>With this, you order for 99 SEK</p><button role=tab onclick="${post('paid')}">Prices</button>
   <p><a href=/offers>Offers</a></p><p style="background: navy"><a href=/offers>Accept</a></p>
   <p><a href="/offers?take=9">Details</a></p>`;
@@ -335,7 +336,7 @@ test('the reviewer also reads what stands around a button, a tab, and a link tha
   expect(read).toHaveLength(3);
   await act('open_page', { url: `${site}contract` });
   await act('click', on('Next'));
-  expect(read.at(-1)).toContain('Its form goes to /sign');
+  expect(read.at(-1)).toMatch(/Its form goes to \S+\/sign\nsum: 99$/);
 });
 
 test('a hostile page gets nothing by pretending, by other sites in it, or bit by bit', async () => {
