@@ -171,6 +171,7 @@ export function hostBundles(folder) {
         'document-worker': 'host/services/files/documents/worker.ts',
         'agents-document-worker':
           'standalone/agent-backend/work/tools/documents/document-worker.ts',
+        'agents-folder-worker': 'standalone/agent-backend/changes/folder-worker.ts',
       },
       outdir: folder,
       platform: 'node',

@@ -38,6 +38,7 @@ import { ProfileAssets } from './profiles/profile-assets.ts';
 import { openProfile } from './profiles/profile-at-work.ts';
 import { approvalModeOf, permissionOf, profileRoutes } from './profiles/profile-routes.ts';
 import { openSecrets } from './profiles/secrets.ts';
+import type { ReadFolders } from './read-folders.ts';
 import { CommandInbox } from './remote-control/command-inbox.ts';
 import { JournalFeed } from './remote-control/journal-feed.ts';
 import { remoteControlRoutes } from './remote-control/routes.ts';
@@ -64,7 +65,11 @@ import { createWork } from './work/work.ts';
  */
 export function createBackend(
   environment: Environment,
-  { launcher, readDocument }: { launcher: string; readDocument: ReadDocument },
+  {
+    launcher,
+    readDocument,
+    readManyFolders,
+  }: { launcher: string; readDocument: ReadDocument; readManyFolders?: ReadFolders },
 ) {
   const { capability, home, data, browser, browserCookies } = environment;
   const origins = environment.pageOrigins;
@@ -94,7 +99,7 @@ export function createBackend(
   const runs = new RunStore(records, join(folder, 'runs'));
   const followUps = new FollowUps(records, (message) => runs.tellWithdrawn(message));
   const uploads = new Uploads(join(folder, 'uploads'));
-  const watchedFolders = new WatchedFolders(join(folder, 'copies'));
+  const watchedFolders = new WatchedFolders(join(folder, 'copies'), readManyFolders);
   for (const { run_id } of runs.list({ status: ['interrupted'] }).runs) {
     watchedFolders.recover(run_id, runs.changesOf(run_id), agentPrograms.leftOverEnded);
   }

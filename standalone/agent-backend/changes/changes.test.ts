@@ -1,11 +1,12 @@
 import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
-import { closeSync, openSync, readFileSync } from 'node:fs';
+import { closeSync, openSync, readFileSync, writeFileSync } from 'node:fs';
 import { mkdir, mkdtemp, readdir, rename, rm, truncate, utimes, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { GitChangedFile } from '#api/git.ts';
+import { readFolders } from '../read-folders.ts';
 import { CopyLimit } from './copy-limit.ts';
 import { FolderCopies } from './folder-copies.ts';
 import { KeptChanges } from './kept-changes.ts';
@@ -129,6 +130,31 @@ test('a file that another session writes during a command is only in its own rev
   });
   expect((await review(run)).summary).toEqual(['mine.txt added +1 -0']);
   expect((await review(other, 'r2')).summary).toEqual(['other.txt added +1 -0']);
+});
+
+test('commands that follow at once in a large folder keep their changes apart', async () => {
+  await write({ 'both.txt': '0\n', 'many/gone.txt': 'x\n' });
+  for (let index = 0; index < 2000; index++) writeFileSync(at(`many/${index}`), '');
+  watched = new WatchedFolders(join(place, 'copies'), async (places) => {
+    await pause();
+    return readFolders(places);
+  });
+  const [run, other] = [begin(), begin('r2')];
+  const command = (by: RunChanges, act: () => Promise<void>) =>
+    by.during(act, undefined, { isCommand: true });
+  await command(run, async () => {});
+  await command(run, () => write({ 'both.txt': '1\n', 'mine.txt': '1\n' }));
+  await command(other, () => write({ 'both.txt': '1\n2\n', 'other.txt': '2\n' }));
+  await command(run, () => rm(at('many/gone.txt')));
+  expect((await review(run)).summary).toEqual([
+    'both.txt modified +1 -1',
+    'many/gone.txt deleted +0 -1',
+    'mine.txt added +1 -0',
+  ]);
+  expect((await review(other, 'r2')).summary).toEqual([
+    'both.txt modified +1 -0',
+    'other.txt added +1 -0',
+  ]);
 });
 
 test('files that are still being copied when the copies are closed end up nowhere else', async () => {

@@ -8,7 +8,6 @@ import {
   readlinkSync,
   readSync,
   rmSync,
-  type Stats,
   statSync,
   writeSync,
 } from 'node:fs';
@@ -24,11 +23,14 @@ import {
 } from '#api/reviewed-files.ts';
 import { createTurns } from '#api/turns.ts';
 import { isInside } from '#disk/inside.ts';
-import { listFiles, NOT_THE_USERS, statsOf } from '../list-files.ts';
+import { listFiles, NOT_THE_USERS } from '../list-files.ts';
+import { type FileStats, isLink, type ReadFolders, statsOf } from '../read-folders.ts';
 import { digestOf } from './run-copies.ts';
 
-/** Beyond this, each look would take noticeable time. */
+/** Beyond this, each look would take too long. */
 const MOST_FILES = 50_000;
+/** From this many on, each look takes noticeable time. */
+const MANY_FILES = 2000;
 /** The insides of repositories, and what tools and systems leave behind. */
 const SKIPPED = new Set([...NOT_THE_USERS, '.venv', '.git', '.DS_Store', 'Thumbs.db']);
 /** Tools mark folders with it whose files they can create again. */
@@ -78,6 +80,12 @@ export interface FolderState {
   isMissing?: boolean;
 }
 
+interface Look {
+  state: FolderState;
+  /** Resolves when the files that have changed are copied. */
+  read: Promise<unknown>;
+}
+
 /**
  * Keeps copies of a folder's texts and pictures, so that it is known what they were before somebody
  * changes them. Copies only what has changed since the last look.
@@ -86,6 +94,8 @@ export class FolderCopies {
   private state: FolderState = { files: new Map(), isCut: false, repositories: [] };
   private size = 0;
   private copying: Promise<unknown> = Promise.resolve();
+  /** At all files. */
+  private looking: Promise<Look> | null = null;
   private readonly inTurn = createTurns();
   /** The open file that contains them. */
   private copies: number | null = null;
@@ -93,10 +103,11 @@ export class FolderCopies {
   /** Leads to the folder even if somebody renames it. */
   private inode;
 
-  /** `place` is the folder for the copies. */
+  /** `place` is the folder for the copies. `readMany` is a fast way to read thousands of folders. */
   constructor(
     private readonly folder: string,
     private readonly place: string,
+    private readonly readMany?: ReadFolders,
   ) {
     const { dev, ino } = statSync(folder);
     this.disk = dev;
@@ -108,6 +119,11 @@ export class FolderCopies {
     return this.size > MOST_BYTES / 2;
   }
 
+  /** Whether it takes noticeable time to look at all files. */
+  get isLarge(): boolean {
+    return this.state.files.size > MANY_FILES;
+  }
+
   /** Resolves when all files that were seen are copied. */
   get copied(): Promise<unknown> {
     return this.copying;
@@ -117,39 +133,54 @@ export class FolderCopies {
    * Looks at all files, or only at this one, which the run `writer` may have written. `read` resolves
    * when those that have changed are copied.
    */
-  look(only?: string, writer?: string): Promise<{ state: FolderState; read: Promise<unknown> }> {
-    return this.inTurn(async () => {
-      const folder = await statsOf(this.folder);
-      // It may have been renamed, or its disk is gone and has left an empty one.
-      if (folder?.dev !== this.disk) {
-        return { state: { ...this.state, isMissing: !folder }, read: this.copying };
-      }
-      this.inode = folder.ino;
-      const { files: known, isCut, repositories } = this.state;
-      const changed: [string, FileState][] = [];
-      const update = (path: string, stats: Stats): FileState => {
-        const before = known.get(path);
-        const isKnown = before !== undefined && isUnchanged(before, stats);
-        const now = isKnown ? before : stateOf(stats);
-        if (!isKnown && path === only) now.writer = writer;
-        // Reading all that lies in a cloud would download it.
-        const isWanted = path === only ? now.digest === null : !isKnown && !now.isAway;
-        if (isWanted) changed.push([path, now]);
-        return now;
+  look(only?: string, writer?: string): Promise<Look> {
+    const looking = this.inTurn(() => this.lookNow(only, writer));
+    if (only === undefined) {
+      this.looking = looking;
+      const forget = () => {
+        if (this.looking === looking) this.looking = null;
       };
-      if (only === undefined) {
-        this.state = await this.list(update);
-      } else {
-        const files = new Map(known);
-        const stats = await statsOf(join(this.folder, only));
-        if (stats?.isFile()) files.set(only, update(only, stats));
-        else files.delete(only);
-        this.state = { files, isCut, repositories };
-      }
-      const read = this.copy(changed);
-      this.copying = Promise.all([this.copying, read]);
-      return { state: this.state, read };
-    });
+      looking.then(forget, forget);
+    }
+    return looking;
+  }
+
+  /** Looks at all files. A look that is still under way tells as much as another one would. */
+  lookBefore(): Promise<Look> {
+    return this.looking ?? this.look();
+  }
+
+  private async lookNow(only: string | undefined, writer: string | undefined): Promise<Look> {
+    const folder = await statsOf(this.folder);
+    // It may have been renamed, or its disk is gone and has left an empty one.
+    if (folder?.dev !== this.disk) {
+      return { state: { ...this.state, isMissing: !folder }, read: this.copying };
+    }
+    this.inode = folder.ino;
+    const { files: known, isCut, repositories } = this.state;
+    const changed: [string, FileState][] = [];
+    const update = (path: string, stats: FileStats): FileState => {
+      const before = known.get(path);
+      const isKnown = before !== undefined && isUnchanged(before, stats);
+      const now = isKnown ? before : stateOf(stats);
+      if (!isKnown && path === only) now.writer = writer;
+      // Reading all that lies in a cloud would download it.
+      const isWanted = path === only ? now.digest === null : !isKnown && !now.isAway;
+      if (isWanted) changed.push([path, now]);
+      return now;
+    };
+    if (only === undefined) {
+      this.state = await this.list(update);
+    } else {
+      const files = new Map(known);
+      const stats = await statsOf(join(this.folder, only));
+      if (stats?.isFile()) files.set(only, update(only, stats));
+      else files.delete(only);
+      this.state = { files, isCut, repositories };
+    }
+    const read = this.copy(changed);
+    this.copying = Promise.all([this.copying, read]);
+    return { state: this.state, read };
   }
 
   /** Returns null if the file has no copy and isn't the same any more. */
@@ -177,7 +208,9 @@ export class FolderCopies {
     this.size = Number.POSITIVE_INFINITY;
   }
 
-  private async list(describe: (path: string, stats: Stats) => FileState): Promise<FolderState> {
+  private async list(
+    describe: (path: string, stats: FileStats) => FileState,
+  ): Promise<FolderState> {
     // The user's home folder is the one that also contains the copies.
     const isHome = isInside(this.folder, this.place);
     const repositories: string[] = [];
@@ -191,6 +224,7 @@ export class FolderCopies {
         );
       },
       describe,
+      read: this.isLarge ? this.readMany : undefined,
     });
     // What can't be seen any more isn't deleted.
     for (const [path, state] of unlisted.size > 0 ? this.state.files : []) {
@@ -292,13 +326,13 @@ function isBelow(path: string, folders: ReadonlySet<string>): boolean {
   return folders.has('');
 }
 
-function stateOf(stats: Stats): FileState {
+function stateOf(stats: FileStats): FileState {
   return {
     size: stats.size,
     modifiedAt: stats.mtimeMs,
     createdAt: stats.birthtimeMs,
     changedAt: stats.ctimeMs,
-    isLink: stats.isSymbolicLink(),
+    isLink: isLink(stats),
     isAway: isAway(stats),
     digest: null,
     isText: false,
@@ -307,13 +341,13 @@ function stateOf(stats: Stats): FileState {
 }
 
 /** iCloud and OneDrive remove files from the disk that nobody has used for long. */
-function isAway(stats: Stats): boolean {
+function isAway(stats: FileStats): boolean {
   // Windows keeps shorter ones where they take no blocks.
   const least = { darwin: 1, win32: 4096 }[process.platform as string];
-  return least !== undefined && stats.isFile() && stats.blocks === 0 && stats.size >= least;
+  return least !== undefined && !isLink(stats) && stats.blocks === 0 && stats.size >= least;
 }
 
 /** Some programs keep a file's size and time when they change it. */
-function isUnchanged(state: FileState, { size, mtimeMs, ctimeMs }: Stats): boolean {
+function isUnchanged(state: FileState, { size, mtimeMs, ctimeMs }: FileStats): boolean {
   return state.size === size && state.modifiedAt === mtimeMs && state.changedAt === ctimeMs;
 }

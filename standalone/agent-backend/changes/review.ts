@@ -5,7 +5,7 @@ import type { GitChangeContent, GitChangedFile, GitChanges } from '#api/git.ts';
 import { inParallel } from '#api/in-parallel.ts';
 import { countLineChanges, type LineCounts } from '#api/line-counts.ts';
 import { isReviewImagePath, REVIEW_TEXT_LIMIT_BYTES } from '#api/reviewed-files.ts';
-import { statsOf } from '../list-files.ts';
+import { statsOf } from '../read-folders.ts';
 import {
   type CountedLines,
   isSame,

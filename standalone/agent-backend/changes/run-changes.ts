@@ -5,11 +5,11 @@ import { inParallel } from '#api/in-parallel.ts';
 import { isReviewImagePath } from '#api/reviewed-files.ts';
 import type { ArtifactManifest } from '#api/run-stream.ts';
 import { isInside } from '#disk/inside.ts';
-import { statsOf } from '../list-files.ts';
+import { statsOf } from '../read-folders.ts';
 import { CLEANING_MS } from '../running-programs.ts';
 import { findIgnored } from '../versions/ignored-files.ts';
 import { correctByCommits, type Difference } from './brought-files.ts';
-import type { FolderCopies, FolderState } from './folder-copies.ts';
+import type { FileState, FolderCopies, FolderState } from './folder-copies.ts';
 import { findHeadLogs, type HeadLog, type HeadMoves, readHeadMoves } from './head-logs.ts';
 import {
   isSame,
@@ -128,8 +128,9 @@ export class RunChanges {
         await Promise.all([earlier, read]);
         if (kept.isWanted) await this.keepDifference(call, { state, headMoves, ended });
       });
-      // What changes from now on is somebody else's.
-      await looking.catch(() => {});
+      // What changes from now on is somebody else's. A large folder would keep the model waiting, and
+      // what it does next waits for this look anyway.
+      if (!copies.isLarge) await looking.catch(() => {});
     }
   }
 
@@ -183,31 +184,27 @@ export class RunChanges {
 
   private async lookBefore(only: string | undefined): Promise<FolderState> {
     const { copies } = this.place;
-    const { state, read } = await copies.look(only);
+    const { state, read } = await (only === undefined ? copies.lookBefore() : copies.look(only));
     await (only === undefined ? Promise.race([copies.copied, patience(COPYING_MS)]) : read);
     return state;
   }
 
   private async keepDifference(
     call: Call,
-    {
-      state: after,
-      headMoves,
-      ended,
-    }: { state: FolderState; headMoves: HeadMoves[]; ended: number },
+    { state, headMoves, ended }: { state: FolderState; headMoves: HeadMoves[]; ended: number },
   ): Promise<void> {
     const { before, only } = call;
     const { runId, folder, copies } = this.place;
-    const hasVanished = call.isCommand && after.isMissing && !before.isMissing;
+    const hasVanished = call.isCommand && state.isMissing && !before.isMissing;
     const isDeleted = hasVanished && (await copies.isDeleted());
+    const after = isDeleted ? { ...state, files: new Map<string, FileState>() } : state;
     const isCut = before.isCut || after.isCut;
     this.isCut ||= isCut;
-    const paths = only === undefined ? [...before.files.keys(), ...after.files.keys()] : [only];
     const differences = new Map<string, Difference>();
-    for (const path of new Set(paths)) {
+    for (const path of only === undefined ? pathsOfChanged(before, after) : [only]) {
       const old = before.files.get(path) ?? null;
-      const now = isDeleted ? null : (after.files.get(path) ?? null);
-      if (old === now || isSame(old, now)) continue;
+      const now = after.files.get(path) ?? null;
+      if (isSame(old, now)) continue;
       if (now?.writer && now.writer !== runId) continue;
       // In a list that is cut, a file can be missing though it exists.
       const wasThere = isCut && !old && now && now.changedAt < call.began;
@@ -330,6 +327,14 @@ export class RunChanges {
     }
     this.put(await this.markByproducts(found));
   }
+}
+
+/** What hasn't changed is the same object in both. */
+function pathsOfChanged({ files: before }: FolderState, { files: after }: FolderState): string[] {
+  const paths: string[] = [];
+  for (const path of before.keys()) if (!after.has(path)) paths.push(path);
+  for (const [path, file] of after) if (before.get(path) !== file) paths.push(path);
+  return paths;
 }
 
 /** A file that was only moved or renamed is among the new ones already. */

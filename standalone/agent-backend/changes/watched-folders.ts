@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, realpathSync, statSync } from 'node:fs';
+import type { ReadFolders } from '../read-folders.ts';
 import { removeLeftLocks } from '../versions/left-locks.ts';
 import { FolderCopies } from './folder-copies.ts';
 import { KeptChanges } from './kept-changes.ts';
@@ -20,7 +21,10 @@ export class WatchedFolders {
   private readonly place;
 
   /** `place` is the folder for their copies. */
-  constructor(place: string) {
+  constructor(
+    place: string,
+    private readonly readMany?: ReadFolders,
+  ) {
     mkdirSync(place, { recursive: true, mode: 0o700 });
     this.place = realpathSync(place);
   }
@@ -76,7 +80,10 @@ export class WatchedFolders {
   }
 
   private watch(key: string, folder: string): Watched {
-    const watched = { copies: new FolderCopies(folder, this.place), runs: new Set<RunChanges>() };
+    const watched = {
+      copies: new FolderCopies(folder, this.place, this.readMany),
+      runs: new Set<RunChanges>(),
+    };
     this.folders.set(key, watched);
     return watched;
   }

@@ -35,6 +35,7 @@ export async function bundleBackend() {
     entryPoints: {
       'agent-backend': 'standalone/agent-backend/main.ts',
       'agents-document-worker': 'standalone/agent-backend/work/tools/documents/document-worker.ts',
+      'agents-folder-worker': 'standalone/agent-backend/changes/folder-worker.ts',
     },
     sourcemap: false,
   });
