@@ -8,26 +8,23 @@ import type { MadeFiles } from '../agents-own-files.ts';
 import type { Browsers } from '../browsers/browsers.ts';
 import type { SessionPages } from '../browsers/left-tabs.ts';
 import type { LongTexts } from '../long-results.ts';
-import {
-  type Approval,
-  createTool,
-  type Label,
-  partsOf,
-  type Tool,
-  type ToolUse,
-} from '../tool.ts';
+import { type Approval, createTool, type Label, type Tool, type ToolUse } from '../tool.ts';
+import { AskedSteps } from './asking/changed-since-question.ts';
 import { type Effect, effectOf } from './asking/effect-of-step.ts';
 import { approvalToClick, approvalToFill, approvalToStep } from './asking/questions-about-steps.ts';
 import { introductionOf, surroundingsOf } from './asking/surroundings.ts';
 import { type Found, PageReader } from './reading/page-reader.ts';
-import { nameToShow, textAround } from './reading/page-text.ts';
+import { textAround } from './reading/page-text.ts';
+import { nameToShow } from './reading/struck-and-raised.ts';
 import { PageTabs } from './tabs/tabs.ts';
+import { choose } from './using/browser-lists.ts';
 import { PageClicks } from './using/clicks.ts';
 import { boxesFor, fillInCode } from './using/code-boxes.ts';
 import { fillInText } from './using/dates.ts';
 import { chooseFromOwnList, sendFromOwnList } from './using/page-made-lists.ts';
+import { checkText, watchForm } from './using/refused-input.ts';
 import { moveSlider } from './using/sliders.ts';
-import { checkText, choose, kindOf, pressEnter, watchForm } from './using/typing.ts';
+import { kindOf, pressEnter } from './using/typing.ts';
 import { notePhase } from './waiting/until-loaded.ts';
 
 const LOADING_LIMIT_MS = 30_000;
@@ -65,8 +62,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   const tabs = new PageTabs(user);
   const reader = new PageReader(tabs, outsideWords, user.longTexts, user.session, aboutFiles);
   const clicks = new PageClicks(tabs);
-  /** What the user is asked about each call. */
-  const questions = new WeakMap<object, string>();
+  const asked = new AskedSteps(permissions);
 
   /** Returns the page after an action, with what the browser otherwise only shows to the user. */
   async function watching(
@@ -126,7 +122,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     { tree, node }: Found,
     { sendsTo }: Effect,
   ): Approval | null {
-    questions.set(input, lastingWordsOf(approval));
+    asked.note(input, approval);
     const form = sendsTo && `\n\nIts form goes to ${sendsTo}`;
     return approval && { ...approval, about: () => textAround(tree, node) + form };
   }
@@ -135,11 +131,10 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   async function refuseChanged(
     input: { ref: string },
     approval: Approval | null,
-    { isConfirmed = false }: ToolUse,
+    how: ToolUse,
   ): Promise<void> {
-    if (!approval || permissions.isFree(approval)) return;
-    if (isConfirmed && lastingWordsOf(approval) === questions.get(input)) return;
-    throw await reader.failure(`${reader.nameOf(input.ref)} has changed.`);
+    if (asked.hasChanged(input, approval, how))
+      throw await reader.failure(`${reader.nameOf(input.ref)} has changed.`);
   }
 
   const label = (method: string, input: string): Label => ({
@@ -164,7 +159,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
             timeout: LOADING_LIMIT_MS,
             waitUntil: 'domcontentloaded',
           });
-          await tabs.unlessAnswering(opening).catch((error: Error) => {
+          await tabs.dialogs.unlessAnswering(opening).catch((error: Error) => {
             // The user is asked about that first.
             if (tabs.ownPages.hasHeldBack) return;
             throw new Error(`The page could not be opened: ${error.message}`);
@@ -243,10 +238,10 @@ export function pageTools(user: PageUser): Record<string, Tool> {
             else if (node.options) await choose(node, text, clicks.withMouse, tabs.note);
             else doubt = (await FILL_IN[kind](element, text, { mayType, note: tabs.note })) ?? '';
           };
-          await tabs.unlessAnswering(fillIn());
+          await tabs.dialogs.unlessAnswering(fillIn());
           if (doubt) return tabs.note(submit ? `${doubt} Nothing was sent.` : doubt);
           const send = () => (kind === 'list' ? sendFromOwnList(element) : pressEnter(element));
-          if (submit) await tabs.unlessAnswering(send());
+          if (submit) await tabs.dialogs.unlessAnswering(send());
         });
       },
     }),
@@ -254,17 +249,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
   for (const tool of Object.values(tools)) tool.showRest = () => reader.readRest();
   if (isWatched) tools.open_page.description += ` ${WATCHED}`;
   else tools.read_page.description += ` ${GOES_ON}`;
-  return outsideWords.from(tabs.prompts.answeredBy(tools, outsideWords), () => tabs.current?.url());
-}
-
-/** Returns all that a question says, without times: some pages count down while the user decides. */
-function lastingWordsOf(approval: Approval | null): string {
-  const words = partsOf(approval)
-    .map(({ question, details }) => `${question}\n${details}`)
-    .join('\n');
-  const times = /\d+\s?(?:(?::\d\d)+|[hms]\b|min|se[cgk]|мин|сек|[分秒분초])/gi;
-  // Swedish crowns aren't seconds.
-  return words.replace(times, (time) => (time.endsWith('SEK') ? time : ''));
+  return outsideWords.from(tabs.dialogs.answeredBy(tools, outsideWords), () => tabs.current?.url());
 }
 
 function webAddress(given: string): string {

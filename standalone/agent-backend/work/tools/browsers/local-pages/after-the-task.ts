@@ -1,5 +1,5 @@
 import type { CDPSession, Protocol } from 'puppeteer-core';
-import { awaitFirstUse } from './first-use.ts';
+import { IN_USE, OWN_WORLD } from './limits-in-page.ts';
 import { type Watched, withoutFragment } from './watched-tab.ts';
 
 /** By the ids of the tabs. */
@@ -59,4 +59,28 @@ export class TabAfterTask {
     const isReload = navigationType === 'reload' || navigationType === 'reloadBypassingCache';
     return navigationType === 'differentDocument' || (isReload && !hasFailed);
   }
+}
+
+/** What the user does first in a page, unlike scripts. */
+const FIRST_USES = ['pointerdown', 'keydown', 'drop'];
+const TELL = 'tellFirstUse';
+
+/** Calls `end` when the user begins to use the page. */
+async function awaitFirstUse(session: CDPSession, end: () => void): Promise<void> {
+  session.once('Runtime.bindingCalled', end);
+  const source = `for (const use of ${JSON.stringify(FIRST_USES)}) {
+    addEventListener(use, ({ type, isTrusted, ctrlKey, altKey, metaKey }) => {
+      // Such keys are for the browser, for example to go to another tab.
+      const isForBrowser = type === 'keydown' && (ctrlKey || altKey || metaKey);
+      if (!isTrusted || isForBrowser) return;
+      globalThis.${IN_USE} = true;
+      ${TELL}('');
+    }, { capture: true });
+  }`;
+  const place = { worldName: OWN_WORLD, runImmediately: true };
+  await Promise.all([
+    session.send('Runtime.enable'),
+    session.send('Runtime.addBinding', { name: TELL, executionContextName: OWN_WORLD }),
+    session.send('Page.addScriptToEvaluateOnNewDocument', { source, ...place }),
+  ]);
 }

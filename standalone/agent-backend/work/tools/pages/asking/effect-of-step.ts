@@ -1,5 +1,6 @@
 import type { ElementHandle, Frame } from 'puppeteer-core';
 import { readCalendar } from '../using/calendars.ts';
+import { readForm } from './form-contents.ts';
 import type { Introduction, Surroundings } from './surroundings.ts';
 
 /** What using an element of a page can do. Its role and name only say what the page claims. */
@@ -42,15 +43,16 @@ export async function effectOf(
   text?: string,
 ): Promise<Effect> {
   const { name, role } = about;
-  const [form, calendar, page] = await Promise.all([
-    element.evaluate(readForm, role),
+  const [own, sent, calendar, page] = await Promise.all([
+    element.evaluate(readElement, role),
+    element.evaluate(readForm),
     element.evaluate(readCalendar, name),
     pageOf(element.frame),
   ]);
   const isOffered = () =>
     text === undefined ? element.evaluate(isInOpenList) : element.evaluate(offers, text);
-  const isChoice = form.isChoice || calendar.isChoice || (await isOffered());
-  return { ...about, ...form, ...calendar, isChoice, page };
+  const isChoice = own.isChoice || calendar.isChoice || (await isOffered());
+  return { ...about, ...own, ...sent, ...calendar, isChoice, page };
 }
 
 /** Returns the element as the browser knows it. The page's scripts can pretend anything about it. */
@@ -76,7 +78,7 @@ async function pageOf(frame: Frame): Promise<string> {
 
 // The functions below run in the page, so they can't use anything defined outside.
 
-function readForm(node: Element, role: string) {
+function readElement(node: Element, role: string) {
   // A label does what its field does.
   const one = ((node as HTMLLabelElement).control ?? node) as HTMLInputElement;
   const page = one.ownerDocument.location.href;
@@ -99,36 +101,6 @@ function readForm(node: Element, role: string) {
     !submits(one) &&
     !/^(button|reset)$/.test(one.type) &&
     role !== 'switch';
-  const filled = fields.filter(({ type, value, checked }) =>
-    /^(checkbox|radio)$/.test(type)
-      ? checked
-      : value && !/^(hidden|submit|button|reset)$/.test(type),
-  );
-  const describe = (field: HTMLInputElement) => {
-    const { labels, name: key, type, value, textContent } = field;
-    // A label may contain its field.
-    const label = labels?.[0]?.textContent?.replace(textContent ?? '', '').trim() || key;
-    if (type === 'checkbox') return `${label}: ✓`;
-    if (type === 'radio') {
-      const group = field.closest('fieldset, [role=radiogroup]');
-      const legend = group?.querySelector('legend')?.textContent?.trim();
-      return `${legend || group?.getAttribute('aria-label') || key}: ${label}`;
-    }
-    const { selectedOptions } = field as unknown as HTMLSelectElement;
-    const given = selectedOptions ? [...selectedOptions].map(({ text }) => text).join(', ') : value;
-    const shown = type === 'password' ? '••••' : given;
-    // Such as a seat or a sum that the page shows between the fields.
-    return label ? `${label}: ${shown}` : shown;
-  };
-  // A field may be called "action".
-  const way = one.getAttribute('formaction') ?? form?.getAttribute('action') ?? '';
-  const [receiver = ''] = URL.canParse(way, page) ? new URL(way, page).href.split(/[?#]/) : [];
-  // Longer ones, and those of letters and digits, are mostly keys.
-  const hidden = fields.flatMap(({ type, name, value }) =>
-    type === 'hidden' && /^(?:[\p{L}\s]{1,40}|[\d.,]{1,9})$/u.test(value)
-      ? `${name}: ${value}`
-      : [],
-  );
   // In mails, it is mostly the cell around the link that has the colour.
   const around = one.parentElement;
   const isBox = (part: Element) => {
@@ -157,12 +129,6 @@ function readForm(node: Element, role: string) {
       ) ||
       /^(dialog|grid)$/.test(one.getAttribute('aria-haspopup') ?? '') ||
       /^[dmyjatgм年]{1,4}([./\s-]+[\p{L}]{1,4}){1,2}$/iu.test(one.placeholder ?? ''),
-    sends: submits(one) ? filled.map(describe).join('\n') : '',
-    sendsBeside: filled
-      .filter((field) => field !== one)
-      .map(describe)
-      .join('\n'),
-    sendsTo: submits(one) ? [receiver, ...hidden].join('\n') : '',
     isActingLink: isLink && (role === 'button' || isDrawn || new URL(href).search !== ''),
     hasPassword: fields.some(({ type }) => type === 'password'),
   };

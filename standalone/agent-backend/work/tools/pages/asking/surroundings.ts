@@ -1,6 +1,6 @@
 import { shortLine } from '../../shorten.ts';
 import { findAll, isText, type PageNode } from '../reading/page-node.ts';
-import { nameToShow } from '../reading/page-text.ts';
+import { nameToShow } from '../reading/struck-and-raised.ts';
 
 /** What tells something on a page from others of the same name. */
 export interface Surroundings {

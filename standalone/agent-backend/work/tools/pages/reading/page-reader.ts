@@ -5,15 +5,17 @@ import type { OutsideWords } from '../../../said/outside-words.ts';
 import type { SessionPages } from '../../browsers/left-tabs.ts';
 import type { LongTexts } from '../../long-results.ts';
 import { withoutScripts } from '../asking/effect-of-step.ts';
-import { keepPdf } from '../tabs/downloads.ts';
+import { keepPdf } from '../tabs/pdf-in-tab.ts';
 import type { PageTabs } from '../tabs/tabs.ts';
 import { notePhase, untilQuiet } from '../waiting/until-loaded.ts';
 import { unlessDone } from '../waiting/until-still.ts';
+import { addedText, changesAround, newLines } from './changes-on-page.ts';
 import { PageRefs } from './element-refs.ts';
 import type { PageNode } from './page-node.ts';
-import { addedText, changesAround, describePage, nameToShow, newLines } from './page-text.ts';
+import { describePage } from './page-text.ts';
 import { readTree } from './page-tree.ts';
 import { canScrollOn, scrollOn } from './scrolling.ts';
+import { nameToShow } from './struck-and-raised.ts';
 
 /** How long to wait for the effects of a click to start. */
 const REACTION_MS = 300;
@@ -118,7 +120,7 @@ export class PageReader {
   /** Returns the page if the agent was only told what is new, and expected to read more later. */
   async readRest(): Promise<string> {
     const { unshown: used, tabs } = this;
-    if (!used || tabs.isAnswering) return '';
+    if (!used || tabs.dialogs.isAnswering) return '';
     return this.readNow({ used }).catch(() => '');
   }
 
@@ -199,7 +201,7 @@ export class PageReader {
   /** Returns what is on the page now, and the refs of all that can be used. */
   private async look() {
     const open = this.tabs.opened();
-    await this.tabs.untilAnswered();
+    await this.tabs.dialogs.untilAnswered();
     const tree = await readTree(open);
     const place = placeOf(open);
     const before = this.refs.get(open);

@@ -1,23 +1,14 @@
-import { diffLines } from 'diff';
-import { RAISED_DIGITS, raise } from '#documents/text-looks.ts';
 import { shortLine } from '../../shorten.ts';
-import { labelsOf } from '../using/typing.ts';
+import { labelsOf } from '../using/browser-lists.ts';
 import { findAll, isRow, isText, type PageNode } from './page-node.ts';
 import { HIDDEN_UPLOAD } from './page-tree.ts';
+import { asDrawn, DRAWN, joinStruck, nameAsDrawn } from './struck-and-raised.ts';
+import { TableRows, withoutColumns } from './tables.ts';
 
-const CELL = /^(cell|gridcell|columnheader|rowheader|LayoutTableCell)$/;
-/** Longer rows only place things side by side. */
-const LONGEST_ROW = 3000;
-/** If it is this short, what reaches into other rows or columns is repeated there. */
-const LONGEST_REPEATED = 60;
 const MOST_OPTIONS = 40;
 const SILENT_PICTURE = '[picture without text]';
-/** How much is shown before and after what was used, in characters. */
-const NEAR = 1500;
-/** The same for somebody who only has to know what it does. */
+/** How much is shown before and after something that can be used, in characters. */
 const BESIDE = 500;
-const MOST_NEW_LINES = 20;
-const COMPARING_LIMIT_MS = 1000;
 
 /**
  * Returns the page's text line by line, with the ref of all that can be used. `aboutFiles` stands at each
@@ -31,20 +22,6 @@ export function describePage(
   return new Description(refs, aboutFiles).addAll(tree.children).end().join('\n');
 }
 
-/** Returns the text near an element, and what is new in the rest. Null if the element is gone. */
-export function changesAround(ref: string, text: string, before: string): string | null {
-  const at = text.indexOf(`[${ref}]`);
-  if (at < 0) return null;
-  const start = at > NEAR ? text.lastIndexOf('\n', at - NEAR) + 1 : 0;
-  const end = text.indexOf('\n', at + NEAR);
-  const near = text.slice(start, end < 0 ? undefined : end);
-  if (near === text) return text;
-  const rest = `${text.slice(0, start)}\n${end < 0 ? '' : text.slice(end)}`;
-  const added = newLines(rest, before).slice(0, MOST_NEW_LINES);
-  const news = added.length > 0 ? `New elsewhere:\n${added.join('\n')}\n…\n` : '';
-  return `${start > 0 ? '…\n' : ''}${near}\n…\n${news}read_page shows the rest.`;
-}
-
 /** Returns what the page says before and after something that can be used, which is marked. */
 export function textAround(tree: PageNode, node: PageNode): string {
   const usable = findAll(tree, ({ use }) => Boolean(use));
@@ -55,25 +32,6 @@ export function textAround(tree: PageNode, node: PageNode): string {
   return `${start > 0 ? '…' : ''}${text.slice(start, end)}${end < text.length ? '…' : ''}`;
 }
 
-/** Returns the lines that weren't there before, or not so often. */
-export function newLines(text: string, before: string): string[] {
-  const known = new Map<string, number>();
-  for (const line of before.split('\n')) known.set(line, (known.get(line) ?? 0) + 1);
-  return text.split('\n').filter((line) => {
-    const left = known.get(line) ?? 0;
-    known.set(line, left - 1);
-    return line && left <= 0;
-  });
-}
-
-/** Returns the lines that came in between, also those that say the same as others, such as a price. */
-export function addedText(before: string, now: string): string {
-  const changes = diffLines(`${before}\n`, `${now}\n`, { timeout: COMPARING_LIMIT_MS });
-  if (!changes) return `${newLines(now, before).join('\n')}\n`;
-  const added = changes.filter((change) => change.added);
-  return added.map(({ value }) => value).join('');
-}
-
 class Description {
   private readonly lines: string[] = [];
   /** The line that isn't complete yet. */
@@ -82,8 +40,7 @@ class Description {
   private lastName = '';
   /** Whether text that follows belongs to the last line. */
   private isOpen = false;
-  /** What cells put into the columns of later rows. */
-  private reaching: { text: string; rows: number }[] = [];
+  private readonly rows = new TableRows();
 
   constructor(
     private readonly refs: Map<PageNode, string>,
@@ -204,54 +161,18 @@ class Description {
 
   /** Adds a row of a table in one line, if it is one. */
   private addRow(row: PageNode): boolean {
-    const cells = cellsOf(row);
-    const ref = this.refs.get(row);
-    const isPlain = cells.length < 2 && !ref && !this.reaching.some(({ rows }) => rows > 0);
-    if (cells.length === 0 || isPlain) return false;
-    const texts = cells.map((cell) => this.textOfCell(cell));
-    const isLayout = row.role !== 'row' && texts.some((text) => text.includes('; '));
-    if (isLayout || texts.join('').length > LONGEST_ROW) return false;
-
-    const columns: string[] = [];
-    const addFromAbove = () => {
-      for (let above = this.reaching[columns.length]; above?.rows; ) {
-        above.rows -= 1;
-        columns.push(above.text);
-        above = this.reaching[columns.length];
-      }
-    };
-    for (const [index, cell] of cells.entries()) {
-      addFromAbove();
-      const text = texts[index] ?? '';
-      const isRepeated = text.length <= LONGEST_REPEATED && !/\[e\d+\]/.test(text);
-      const again = isRepeated ? text : '';
-      for (let column = 0; column < cell.columns; column++) {
-        this.reaching[columns.length] = { text: again, rows: cell.rows - 1 };
-        columns.push(column === 0 ? text : again);
-      }
-    }
-    addFromAbove();
-    if (columns.some(Boolean)) {
-      this.push(`${ref ? `[${ref}] ` : ''}| ${columns.join(' | ')} |`);
-    }
-    return true;
+    const line = this.rows.lineOf(row, this.refs.get(row), (cell) => this.textOfCell(cell));
+    if (line) this.push(line);
+    return line !== null;
   }
 
   private textOfCell(cell: PageNode): string {
     const ref = this.refs.get(cell);
-    const text = this.linesIn(cell).map(inCell).join('; ');
+    const text = this.linesIn(cell)
+      .map((line) => flat(withoutColumns(line)))
+      .join('; ');
     return ref ? `[${ref}] ${text || (cell.icon ? `(${shortLine(cell.icon)})` : '')}` : text;
   }
-}
-
-function cellsOf({ children }: PageNode): PageNode[] {
-  return children.flatMap((child) => (CELL.test(child.role) ? [child] : cellsOf(child)));
-}
-
-/** Keeps the rows and columns of a table within a cell apart from those around it. */
-function inCell(line: string): string {
-  const row = /^\| (.*) \|$/.exec(line)?.[1]?.replaceAll(' | ', ', ');
-  return flat(row ?? line);
 }
 
 const flat = (text: string) => text.replace(/^\n# /, '').replace(/\s+/g, ' ').trim();
@@ -259,42 +180,6 @@ const flat = (text: string) => text.replace(/^\n# /, '').replace(/\s+/g, ' ').tr
 const letters = (text: string) => flat(text).replace(/ |~~/g, '').normalize('NFKC');
 const isSame = (text = '', name = '') => Boolean(text.trim()) && letters(text) === letters(name);
 const says = (text: string, part: string) => letters(text).includes(letters(part));
-
-/** Finds what `asDrawn` adds. */
-const DRAWN = new RegExp(`~~|[${RAISED_DIGITS}]`);
-
-/** Shows what is struck out, and raised digits. */
-function asDrawn(node: PageNode): string {
-  const text = withRaisedDigits(node);
-  return node.isStruck ? strike(text) : text;
-}
-
-const withRaisedDigits = ({ name, isRaised }: PageNode) => (isRaised ? raise(name) : name);
-
-const strike = (text: string) => text.replace(/\S(.*\S)?/s, '~~$&~~');
-/** What is struck out as one can be several texts. */
-const joinStruck = (text: string) => text.replace(/~~(\s*)~~/g, '$1');
-
-const nameAsDrawn = (node: PageNode) => joinStruck(nameMadeOf(node, asDrawn));
-
-/** Returns the name for users. The cents of a price would run into the rest of it. */
-export const nameToShow = (node: PageNode) => nameMadeOf(node, withRaisedDigits);
-
-/** Most names are made of the texts inside. */
-function nameMadeOf(node: PageNode, draw: (text: PageNode) => string): string {
-  const texts = node.name ? findAll(node, isText) : [];
-  if (!texts.some((text) => draw(text) !== text.name)) return node.name;
-  let done = '';
-  let rest = node.name;
-  for (const one of texts) {
-    const text = one.name.trim();
-    const at = rest.indexOf(text);
-    if (at < 0) continue;
-    done += rest.slice(0, at) + draw(one).trim();
-    rest = rest.slice(at + text.length);
-  }
-  return done + rest;
-}
 
 function stateOf(node: PageNode): string {
   const { value, options, checked, pressed, selected, expanded, url, use } = node;

@@ -1,7 +1,9 @@
-import type { Dialog } from 'puppeteer-core';
+import type { Dialog, Page } from 'puppeteer-core';
+import type { Asker } from '../../../../runs/run.ts';
+import type { Permissions } from '../../../approvals/permissions.ts';
 import type { OutsideWords } from '../../../said/outside-words.ts';
 import { changeTools, type Tool, type ToolResult } from '../../tool.ts';
-import { approvalToAnswer } from '../asking/questions-about-steps.ts';
+import { approvalToAnswer, approvalToConfirm } from '../asking/questions-about-steps.ts';
 
 /** By this ref, agents answer what a page asks for in a dialog of the browser. */
 const PROMPT = 'prompt';
@@ -21,17 +23,76 @@ interface Open {
   goOn: () => void;
 }
 
-/** Dialogs in which pages ask for a text. Until the agent has answered one, nothing else works on its page. */
-export class PagePrompts {
+interface DialogUser {
+  permissions: Permissions;
+  asker: Asker;
+}
+
+/** The browser's own dialogs, with which pages tell or ask something. Until one is answered, nothing else works on its page. */
+export class PageDialogs {
+  /** Resolves when the open dialog has been answered. */
+  private answering: Promise<void> | null = null;
+  /** Whether the user has refused a question of a page since the agent last did something there. */
+  private hasRefused = false;
+  /** One in which a page asks for a text. The agent answers it. */
   private open: Open | null = null;
   /** The action that waits for the answer. Null if the page asks by itself. */
   private action: Promise<ToolResult> | null = null;
   private interrupt: (asked: string) => void = () => {};
 
-  constructor(private readonly note: (told: string) => void) {}
+  constructor(
+    private readonly user: DialogUser,
+    private readonly note: (told: string) => void,
+  ) {}
+
+  watch(tab: Page): void {
+    tab.on('dialog', (dialog) => {
+      this.answering = this.respond(dialog, tab.url()).finally(() => {
+        this.answering = null;
+      });
+    });
+  }
+
+  /** Whether a page can't be read, because it asks for something. */
+  get isAnswering(): boolean {
+    return this.answering !== null;
+  }
+
+  async untilAnswered(): Promise<void> {
+    await this.answering;
+  }
+
+  /** Ignores that an action has taken too long if the user had to answer a dialog. */
+  async unlessAnswering(action: Promise<unknown>): Promise<void> {
+    this.hasRefused = false;
+    await action.catch((error) => {
+      if (!this.answering) throw error;
+      return this.answering;
+    });
+  }
+
+  private async respond(dialog: Dialog, address: string): Promise<void> {
+    const message = dialog.message();
+    if (dialog.type() === 'prompt' && !this.hasRefused) return this.ask(dialog, address);
+    const isQuestion = dialog.type() === 'confirm' || dialog.type() === 'prompt';
+    // Some pages ask until they get what they want.
+    const isAgreed = !isQuestion || (!this.hasRefused && (await this.agrees(address, message)));
+    if (!isAgreed) this.hasRefused = true;
+    const reply = isAgreed ? 'OK' : 'Cancel, because the user refused it';
+    this.note(`The page said: "${message}". It was answered with ${reply}.`);
+    await (isAgreed ? dialog.accept() : dialog.dismiss()).catch(() => {});
+  }
+
+  private agrees(address: string, message: string): Promise<boolean> {
+    const { permissions, asker } = this.user;
+    return permissions.obtain(approvalToConfirm(address, message), asker).then(
+      () => true,
+      () => false,
+    );
+  }
 
   /** Resolves when the agent has answered. */
-  ask(dialog: Dialog, page: string): Promise<void> {
+  private ask(dialog: Dialog, page: string): Promise<void> {
     return new Promise((goOn) => {
       this.open = { dialog, page, goOn };
       this.interrupt(this.describe());
@@ -71,8 +132,10 @@ export class PagePrompts {
     }));
   }
 
-  /** Whoever uses the page next would have to answer first. */
-  leave(): void {
+  /** From now on, the user answers the questions of these pages. */
+  leave(tabs: Page[]): void {
+    for (const tab of tabs) tab.removeAllListeners('dialog');
+    // Whoever uses the page next would have to answer first.
     if (this.open) this.answer().catch(() => {});
   }
 

@@ -1,4 +1,4 @@
-import type { Dialog, Page, Target } from 'puppeteer-core';
+import type { Page, Target } from 'puppeteer-core';
 import type { Asker, Run } from '../../../../runs/run.ts';
 import type { Permissions } from '../../../approvals/permissions.ts';
 import type { OutsideWords } from '../../../said/outside-words.ts';
@@ -7,10 +7,9 @@ import type { Browsers } from '../../browsers/browsers.ts';
 import type { LeftTabs, SessionPages } from '../../browsers/left-tabs.ts';
 import { OwnPages } from '../../browsers/local-pages/held-back-requests.ts';
 import type { ToolUse } from '../../tool.ts';
-import { approvalToConfirm } from '../asking/questions-about-steps.ts';
 import { watchRequests } from '../waiting/until-loaded.ts';
 import { watchWork } from '../waiting/until-still.ts';
-import { PagePrompts } from './dialogs.ts';
+import { PageDialogs } from './dialogs.ts';
 import { Downloads } from './downloads.ts';
 import { OpenedTabs } from './new-tabs.ts';
 
@@ -42,27 +41,21 @@ export class PageTabs {
   private told: string[] = [];
   /** Resolves when the tabs of the last task are in use again. */
   private resuming: Promise<void> | null = null;
-  /** Resolves when the open dialog has been answered. Until then, nothing else works on its page. */
-  private answering: Promise<void> | null = null;
-  /** Whether the user has refused a question of a page since the agent last did something there. */
-  private hasRefused = false;
   /** Those after which the agent has used a page. */
   private knownPauses;
 
   readonly openedTabs = new OpenedTabs();
   readonly downloads: Downloads;
   readonly ownPages: OwnPages;
-  readonly prompts: PagePrompts;
+  readonly dialogs: PageDialogs;
 
   constructor(private readonly user: TabUser) {
     this.ownPages = new OwnPages(user, this.note);
     this.downloads = new Downloads(this.openedTabs, user.browsers, user.savedFiles, this.note);
-    this.prompts = new PagePrompts(this.note);
+    this.dialogs = new PageDialogs(user, this.note);
     this.knownPauses = user.run.pauses;
     user.browsers.beforeLeaving(() => {
-      // The user answers the questions of these pages now.
-      for (const tab of this.tabs) tab.removeAllListeners('dialog');
-      this.prompts.leave();
+      this.dialogs.leave(this.tabs);
       return this.ownPages.leave();
     });
   }
@@ -181,32 +174,10 @@ export class PageTabs {
     return new Error([...this.notes, reason].join('\n'));
   }
 
-  /** Whether the page can't be read, because it asks for something. */
-  get isAnswering(): boolean {
-    return this.answering !== null;
-  }
-
-  async untilAnswered(): Promise<void> {
-    await this.answering;
-  }
-
-  /** Ignores that an action has taken too long if the user had to answer a dialog. */
-  async unlessAnswering(action: Promise<unknown>): Promise<void> {
-    this.hasRefused = false;
-    await action.catch((error) => {
-      if (!this.answering) throw error;
-      return this.answering;
-    });
-  }
-
   private async enter(tab: Page): Promise<void> {
     if (!this.page) this.knownPauses = this.user.run.pauses;
     watchRequests(tab);
-    tab.on('dialog', (dialog) => {
-      this.answering = this.answer(dialog, tab.url()).finally(() => {
-        this.answering = null;
-      });
-    });
+    this.dialogs.watch(tab);
     this.tabs.push(tab);
     this.page = tab;
     await Promise.all([
@@ -227,25 +198,5 @@ export class PageTabs {
       () => false,
     );
     if (wasOpen) this.note(UNWATCHED);
-  }
-
-  private async answer(dialog: Dialog, address: string): Promise<void> {
-    const message = dialog.message();
-    if (dialog.type() === 'prompt' && !this.hasRefused) return this.prompts.ask(dialog, address);
-    const isQuestion = dialog.type() === 'confirm' || dialog.type() === 'prompt';
-    // Some pages ask until they get what they want.
-    const isAgreed = !isQuestion || (!this.hasRefused && (await this.agrees(address, message)));
-    if (!isAgreed) this.hasRefused = true;
-    const reply = isAgreed ? 'OK' : 'Cancel, because the user refused it';
-    this.note(`The page said: "${message}". It was answered with ${reply}.`);
-    await (isAgreed ? dialog.accept() : dialog.dismiss()).catch(() => {});
-  }
-
-  private agrees(address: string, message: string): Promise<boolean> {
-    const { permissions, asker } = this.user;
-    return permissions.obtain(approvalToConfirm(address, message), asker).then(
-      () => true,
-      () => false,
-    );
   }
 }

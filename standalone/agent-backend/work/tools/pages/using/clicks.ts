@@ -13,8 +13,8 @@ export class PageClicks {
     if (await isCovered(element)) return this.press(element);
     const { tabs } = this;
     // The page reacts to this, and may move something else there.
-    await tabs.unlessAnswering(element.hover()).catch(() => {});
-    await tabs.unlessAnswering(this.pressMouse(element)).catch(() => this.press(element));
+    await tabs.dialogs.unlessAnswering(element.hover()).catch(() => {});
+    await tabs.dialogs.unlessAnswering(this.pressMouse(element)).catch(() => this.press(element));
   };
 
   private async pressMouse(element: ElementHandle): Promise<void> {
@@ -32,7 +32,7 @@ export class PageClicks {
    */
   async press(element: ElementHandle, { isLikeMouse = false } = {}): Promise<void> {
     const pressing = element.evaluate(clickOn, isLikeMouse);
-    await this.tabs.unlessAnswering(pressing).catch((error: Error) => {
+    await this.tabs.dialogs.unlessAnswering(pressing).catch((error: Error) => {
       // The click has already closed or left the page.
       if (!/context was destroyed|target closed|session closed/i.test(error.message)) throw error;
     });

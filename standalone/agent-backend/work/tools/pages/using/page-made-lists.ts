@@ -1,8 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ElementHandle, JSHandle } from 'puppeteer-core';
 import { untilQuiet } from '../waiting/until-loaded.ts';
+import { notAnOption, onlyOneWith } from './browser-lists.ts';
 import { keysFor, type Press, until } from './keys.ts';
-import { fill, notAnOption, onlyOneWith, pressEnter } from './typing.ts';
+import { fill, pressEnter } from './typing.ts';
 
 /** How long a list gets to react to a key. */
 const REACTION_MS = 200;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { iconOf } from './icons.ts';
+import { iconOf } from './missing-names.ts';
 
 test.each([
   ['MuiBadge-badge MuiBadge-standard MuiBadge-anchorOriginTopRight css-1x2y3', ''],
