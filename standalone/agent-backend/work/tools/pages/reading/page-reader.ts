@@ -7,7 +7,7 @@ import type { LongTexts } from '../../long-results.ts';
 import { withoutScripts } from '../asking/effect-of-step.ts';
 import { keepPdf } from '../tabs/pdf-in-tab.ts';
 import type { PageTabs } from '../tabs/tabs.ts';
-import { notePhase, untilQuiet } from '../waiting/until-loaded.ts';
+import { notePhase, untilQuiet, untilSettled } from '../waiting/until-loaded.ts';
 import { unlessDone } from '../waiting/until-still.ts';
 import { addedText, changesAround, newLines } from './changes-on-page.ts';
 import { PageRefs } from './element-refs.ts';
@@ -21,9 +21,6 @@ import { nameToShow } from './struck-and-raised.ts';
 const REACTION_MS = 300;
 /** How long a page is taken to be as it was. */
 const KNOWN_MS = 200;
-/** A page that has loaded nothing for so long has settled. */
-const QUIET_MS = 300;
-const SETTLING_LIMIT_MS = 5000;
 const SCROLLING_LIMIT_MS = 10_000;
 /** How often a page is loaded again because the user has allowed more. */
 const MOST_LOADED = 5;
@@ -157,7 +154,7 @@ export class PageReader {
           `The page may load from ${sites} from now on. Open it again if you need that.`,
         );
       await load();
-      await untilQuiet(open, QUIET_MS, SETTLING_LIMIT_MS);
+      await untilQuiet(open);
     }
   }
 
@@ -253,7 +250,7 @@ export class PageReader {
     notePhase(open, 'acts on it');
     while (hasMore && unread.length < PART_LENGTH && performance.now() < limit) {
       hasMore = await scrollOn(open);
-      await untilQuiet(open, QUIET_MS, SETTLING_LIMIT_MS);
+      await untilQuiet(open);
       const now = await this.readText();
       unread += addedText(seen, now);
       seen = now;
@@ -269,16 +266,6 @@ export class PageReader {
     this.lastRead = { place: placeOf(open), head, text: seen };
     return lines.join('\n');
   }
-}
-
-async function untilSettled(open: Page): Promise<void> {
-  // A new tab is empty until its page arrives. Some stay empty, and some pages never finish loading.
-  const hasArrived = (limit: number) =>
-    (document.readyState === 'complete' && location.href !== 'about:blank') ||
-    performance.now() > limit;
-  const how = { timeout: SETTLING_LIMIT_MS, polling: 100 };
-  await open.waitForFunction(hasArrived, how, SETTLING_LIMIT_MS).catch(() => {});
-  await untilQuiet(open, QUIET_MS, SETTLING_LIMIT_MS);
 }
 
 /** Some pages go on to another without loading it, and show it in the same elements. */

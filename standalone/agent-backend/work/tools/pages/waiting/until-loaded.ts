@@ -5,6 +5,9 @@ import { until } from '../using/keys.ts';
 
 /** Whoever asks for the same so often by itself does so all the time. */
 const HABIT = 3;
+/** A page that has loaded nothing for so long has settled. */
+const QUIET_MS = 300;
+const SETTLING_LIMIT_MS = 5000;
 
 /** What the agent does with a page. */
 type Phase = 'opens it' | 'acts on it' | 'leaves it alone';
@@ -33,7 +36,11 @@ export function notePhase(tab: Page, phase: Phase): void {
  * Waits until the tab has loaded nothing for `idleMs`, but at most for `limitMs`. Some requests never end, as pages
  * listen to their servers with them, so none is waited for when it is older than `limitMs`.
  */
-export async function untilQuiet(tab: Page, idleMs: number, limitMs: number): Promise<void> {
+export async function untilQuiet(
+  tab: Page,
+  idleMs = QUIET_MS,
+  limitMs = SETTLING_LIMIT_MS,
+): Promise<void> {
   const requests = watched.get(tab);
   const startedAt = performance.now();
   const isQuiet = async () => {
@@ -41,6 +48,17 @@ export async function untilQuiet(tab: Page, idleMs: number, limitMs: number): Pr
     return tab.isClosed() || performance.now() - quietSince >= idleMs;
   };
   await until(isQuiet, limitMs);
+}
+
+/** Waits until the tab's page has come and loads nothing more. */
+export async function untilSettled(open: Page): Promise<void> {
+  // A new tab is empty until its page arrives. Some stay empty, and some pages never finish loading.
+  const hasArrived = (limit: number) =>
+    (document.readyState === 'complete' && location.href !== 'about:blank') ||
+    performance.now() > limit;
+  const how = { timeout: SETTLING_LIMIT_MS, polling: 100 };
+  await open.waitForFunction(hasArrived, how, SETTLING_LIMIT_MS).catch(() => {});
+  await untilQuiet(open);
 }
 
 /** Whether the tab has all that it has requested, to the last byte, and that for so long. */
