@@ -147,6 +147,13 @@ const CHECKOUT = `<title>Checkout</title><h2>Basket</h2>
   <label>Card number <input></label><label>CVC <input></label>
   <button onclick="${post('paid')}">Continue</button>`;
 
+/** The sum has a heading of its own, and the steps have numbers above their names. */
+const SUMMARY = `<title>Tickets</title><div style="display: flex; gap: 9px">
+    ${['Seat', 'Payment', 'Check'].map((step, at) => `<div><div>${at + 1}</div><div>${step}</div></div>`).join('')}</div>
+  <button>Next</button><h1>Is everything right?</h1><table><tr><td>Train<td>ICE 567<tr><td>Day<td>14 January</table>
+  <p>Seat 22</p><p>Ann Lee</p><p>By invoice</p><h2>Total 42 €</h2><button>Buy</button>
+  <h1>Or as a gift</h1><p>A card for Ann</p><h2>Total</h2><p>45 €</p><button>Give</button>`;
+
 /** Only what stands around its buttons and links says what they do. */
 const CONTRACT = `<title>Step 3</title><form method=post action=/sign>
   <input type=hidden name=sum value=99><input type=hidden name=key value=a1b2><button>Next</button></form>
@@ -175,6 +182,7 @@ beforeAll(async () => {
     else if (url === '/booking') response.end(BOOKING);
     else if (url === '/checkout') response.end(CHECKOUT);
     else if (url === '/contract') response.end(CONTRACT);
+    else if (url === '/summary') response.end(SUMMARY);
     else if (url === '/ad') response.end(AD);
     else if (HOSTILE[url]) {
       const other = `http://${request.headers.host}`.replace('site.test', 'other.test');
@@ -244,6 +252,7 @@ function browse(
     'checkout',
     'train',
     'booking',
+    'summary',
   ].flatMap((path) => [site + path, unknownSite() + path]);
   const found = { use: async () => addresses.join('\n') } as unknown as Tool;
   const tools: Record<string, Tool> = {
@@ -538,6 +547,20 @@ test('a payment is asked about once for its fields, and then with its sum', asyn
     'Open pages on {host} and fill in fields there?\n\nCVC: hunter2',
     'Click "Continue" at "Pay now, Total 99 SEK" on {host}?',
     'Click "Continue" at "Pay now, Total 999 SEK" on {host}?',
+  ]);
+});
+
+test('whoever is asked about an order reads what it is for', async () => {
+  const { asked, act, on } = browse('auto_reviewer', () => false);
+  await act('search_web');
+  await act('open_page', { url: `${site}summary` });
+  for (const name of ['Next', 'Buy', 'Give']) {
+    await expect(act('click', on(name))).rejects.toThrow('user refused');
+  }
+  expect(asked).toEqual([
+    'Click "Next" at "Seat · Payment · Check" on {host}?',
+    'Click "Buy" at "Is everything right?, Train ICE 567, Day 14 January … By invoice, Total 42 €" on {host}?',
+    'Click "Give" at "Or as a gift, A card for Ann, Total 45 €" on {host}?',
   ]);
 });
 

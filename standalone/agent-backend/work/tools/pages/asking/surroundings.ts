@@ -15,11 +15,20 @@ export interface Surroundings {
 export interface Introduction {
   /** The title of the page if it has none. */
   heading: string;
-  /** The heading, the last lines after it, and the last one with a sum of money. */
+  /** The heading, the first and the last lines after it, and the last one with a sum of money. */
   text: string;
 }
 
-const MOST_LINES = 2;
+type Place = Pick<PageNode, 'top' | 'height'>;
+
+/** A heading, and what follows it. */
+interface Section {
+  heading: string;
+  lines: (Place & { parts: string[] })[];
+}
+
+/** What is ordered mostly stands first. */
+const MOST_LINES = { first: 2, last: 2 };
 const LONGEST_HEADING = 60;
 const LONGEST_LINE = 100;
 const SUM =
@@ -43,7 +52,7 @@ export function surroundingsOf(tree: PageNode, node: PageNode): Surroundings | n
   const whole = textOf(part).replaceAll(' ,', ',');
   const short = shortLine(whole);
   // What counts mostly stands just before it.
-  const isCut = short !== whole && others.length === 1;
+  const isCut = short !== whole;
   return {
     text: (isCut && introductionOf(part, node).text) || short || tree.name,
     number: others.indexOf(node) + 1,
@@ -56,15 +65,21 @@ export function introductionOf(tree: PageNode, node: PageNode): Introduction {
   const around = new Set(ancestorsOf(node, tree));
   const dialog = [...around].find(({ role }) => /^(alertdialog|dialog|tooltip)$/.test(role));
   const others = itemsIn(tree);
-  let heading = dialog?.role === 'tooltip' ? '' : (dialog?.name ?? '');
-  let lines: string[] = [];
+  let section: Section = {
+    heading: dialog?.role === 'tooltip' ? '' : (dialog?.name ?? ''),
+    lines: [],
+  };
+  let before: Section | undefined;
   let line = '';
+  let place = { top: 0, height: 0 };
   function endLine(): void {
     const text = line.replace(/\s+/g, ' ').trim();
-    const isSum = SUM.test(text);
-    const label = isSum && ONLY_SUM.test(text) ? lines.pop() : undefined;
-    if (isSum || /\p{L}/u.test(text)) lines.push(label ? `${label} ${text}` : text);
     line = '';
+    if (!text) return;
+    // The steps of an order have a number above each name.
+    const beside = section.lines.slice(-2).find((one) => isBeside(one, place));
+    if (beside) beside.parts.push(text);
+    else section.lines.push({ ...place, parts: [text] });
   }
   /** Returns whether it has met the node. */
   function read(one: PageNode): boolean {
@@ -73,13 +88,18 @@ export function introductionOf(tree: PageNode, node: PageNode): Introduction {
       // What fields are called and hold, users see elsewhere. Within a text, links belong to it.
       const isApart = one.use === 'link' ? !line.trim() : one.use || LABEL.test(one.role);
       if (isApart || others.has(one)) return false;
-      if (one.role === 'heading') {
-        heading = nameToShow(one).trim() || heading;
-        lines = [];
+      const title = one.role === 'heading' ? nameToShow(one).trim() : '';
+      // A price is about what stands above it, however large it is.
+      if (title && !(SUM.test(title) && section.heading)) {
+        before = section;
+        section = { heading: title, lines: [] };
         return false;
       }
     }
-    if (isText(one)) line += one.isStruck ? '' : nameToShow(one);
+    if (isText(one) && !one.isStruck) {
+      if (!line.trim()) place = one;
+      line += nameToShow(one);
+    }
     for (const child of one.children) {
       if (!isInLine(child)) endLine();
       if (read(child)) return true;
@@ -89,13 +109,39 @@ export function introductionOf(tree: PageNode, node: PageNode): Introduction {
   }
   read(dialog ?? tree);
   endLine();
+  let { heading } = section;
+  let lines = textsOf(section);
+  if (before && lines.length === 1 && ONLY_SUM.test(lines[0] ?? '')) {
+    lines = [...textsOf(before), `${heading} ${lines[0]}`];
+    heading = before.heading;
+  }
   const sum = lines.findLastIndex((one) => SUM.test(one));
-  const shown = lines.filter((_, index) => index === sum || index >= lines.length - MOST_LINES);
-  const text = [shortLine(heading, LONGEST_HEADING), ...shown.map(shortenLine)];
-  return {
-    heading: shortLine(heading || tree.name, LONGEST_HEADING),
-    text: text.filter(Boolean).join(', '),
-  };
+  const isShown = (index: number) =>
+    index < MOST_LINES.first || index === sum || index >= lines.length - MOST_LINES.last;
+  let text = shortLine(heading, LONGEST_HEADING);
+  for (const [index, one] of lines.entries()) {
+    if (!isShown(index)) continue;
+    const gap = index > 0 && !isShown(index - 1) ? ' … ' : ', ';
+    text += (text && gap) + shortenLine(one);
+  }
+  return { heading: shortLine(heading || tree.name, LONGEST_HEADING), text };
+}
+
+/** What stands side by side is one line, such as a row of a table. */
+function isBeside(one: Place, other: Place): boolean {
+  const distance = Math.abs(one.top + one.height / 2 - other.top - other.height / 2);
+  return distance < Math.min(one.height, other.height) / 2;
+}
+
+function textsOf({ lines }: Section): string[] {
+  const texts: string[] = [];
+  for (const { parts } of lines) {
+    const text = parts.join(parts.length > 2 ? ' · ' : ' ');
+    const isSum = SUM.test(text);
+    const label = isSum && ONLY_SUM.test(text) ? texts.pop() : undefined;
+    if (isSum || /\p{L}/u.test(text)) texts.push(label ? `${label} ${text}` : text);
+  }
+  return texts;
 }
 
 /** Returns the parts of lists that have a button or field of the same name each. Their texts are about that. */

@@ -14,6 +14,9 @@ export interface PageNode extends Omit<SerializedAXNode, 'children'> {
   children: PageNode[];
   /** Whether it is part of a line of text. */
   isInline: boolean;
+  /** Where it is, from the top of its document, in pixels. */
+  top: number;
+  height: number;
   /** Whether the text is drawn with a line through it. */
   isStruck: boolean;
   /** Whether the text stands higher than what comes before it. */

@@ -158,6 +158,8 @@ function complete(
     placeholder:
       use && WORD.test(attributes.placeholder ?? '') ? attributes.placeholder : undefined,
     children,
+    top: element?.top ?? 0,
+    height: element?.height ?? 0,
     isInline: use ? display.startsWith('inline') : display === 'inline',
     isStruck,
     isRaised: element?.isRaised === true,

@@ -29,8 +29,9 @@ export interface PageElement {
   isTransparent: boolean;
   /** What fills it, and for a drawn text the text itself. */
   look: string;
-  /** In pixels, as are its width and height. */
+  /** In pixels, as are the following. */
   left: number;
+  top: number;
   width: number;
   height: number;
   /** What signs that begin with it say without words, such as four of five stars. */
@@ -88,7 +89,7 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
         }
         const [display = '', cursor = '', line = '', float = '', position = '', align, ...box] =
           styles.get(place) ?? [];
-        const { bounds: [left = 0, , width = 0, height = 0] = [], drawn = '' } =
+        const { bounds: [left = 0, top = 0, width = 0, height = 0] = [], drawn = '' } =
           boxes.get(place) ?? {};
         const shapes = SHAPES.map((name) => attributes[name]);
         const parent = ids[nodes.parentIndex?.[place] ?? -1] ?? '';
@@ -115,6 +116,7 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           isTransparent: isTransparent(box),
           look: [drawn, ...shapes, ...box.slice(3)].filter(Boolean).join(' '),
           left,
+          top,
           width,
           height,
           parent,
