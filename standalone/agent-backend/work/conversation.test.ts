@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { Conversation } from './conversation.ts';
-import type { Entry } from './entry.ts';
+import type { Entry } from './conversation-entry.ts';
 
 /** A task in which a model thinks, and gives all its calls the same id. */
 function taskOf(task: string, model?: string): Entry[] {

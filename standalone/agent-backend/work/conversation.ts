@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import type { ModelMessage } from 'ai';
 import { countTokens } from '../memory/notes.ts';
-import type { Entry } from './entry.ts';
+import type { Entry } from './conversation-entry.ts';
 import { Circles } from './going-in-circles.ts';
 import { type Reader, textOf, toMessages } from './messages-to-model.ts';
 import type { ToolCall } from './model/model.ts';

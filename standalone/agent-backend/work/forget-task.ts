@@ -2,7 +2,7 @@ import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { removeDamagedCopies } from '#disk/damaged-copy.ts';
 import { forgetPrepared } from './approvals/review/prepared-files.ts';
-import type { Entry } from './entry.ts';
+import type { Entry } from './conversation-entry.ts';
 import { forgetAnswers } from './said/users-answers.ts';
 import { WorkLog } from './work-log.ts';
 

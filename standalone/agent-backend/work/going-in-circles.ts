@@ -1,7 +1,7 @@
 import { isRecord } from '#api/json.ts';
 import { literalPattern } from '#api/literal-pattern.ts';
 import { say } from '../../texts/index.ts';
-import type { Entry } from './entry.ts';
+import type { Entry } from './conversation-entry.ts';
 import type { Model, ToolCall } from './model/model.ts';
 import type { ModelFailed } from './model/model-failed.ts';
 import { TooWeak, weakness } from './model/weak-model.ts';

@@ -1,6 +1,6 @@
 import type { AssistantModelMessage, FilePart, ModelMessage, TextPart } from 'ai';
 import { isRecord } from '#api/json.ts';
-import type { Entry } from './entry.ts';
+import type { Entry } from './conversation-entry.ts';
 import { messageOf, type ToolCall } from './model/model.ts';
 import { withoutThoughts } from './model/thoughts-in-text.ts';
 import { type Album, MOST_PICTURES } from './tools/pictures.ts';

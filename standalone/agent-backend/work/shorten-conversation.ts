@@ -2,7 +2,7 @@ import type { ModelMessage } from 'ai';
 import { say } from '../../texts/index.ts';
 import type { Agent } from './agent.ts';
 import { type Conversation, lengthOf } from './conversation.ts';
-import type { Entry } from './entry.ts';
+import type { Entry } from './conversation-entry.ts';
 import { toText } from './messages-to-model.ts';
 import { readCallInText } from './model/calls-in-text.ts';
 import type { ContextWindow } from './model/context-window.ts';

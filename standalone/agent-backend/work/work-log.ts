@@ -3,7 +3,7 @@ import { dirname } from 'node:path';
 import { appendLine, openLines, readWholeLines, replaceLines } from '#disk/append-line.ts';
 import { keepDamagedCopy } from '#disk/damaged-copy.ts';
 import { Conversation } from './conversation.ts';
-import type { Entry } from './entry.ts';
+import type { Entry } from './conversation-entry.ts';
 import type { KeptFacts } from './tools/kept-facts.ts';
 
 type Line = { agent: string; entries: Entry[] } | { fact: string; value: unknown };

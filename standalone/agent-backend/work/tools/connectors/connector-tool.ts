@@ -4,8 +4,8 @@ import { say } from '../../../../texts/index.ts';
 import { showArguments } from '../../approvals/shown-arguments.ts';
 import { shortLine } from '../shorten.ts';
 import type { Tool } from '../tool.ts';
-import type { Connector, Listed } from './connector.ts';
 import { type ResultHandling, readContent, withLinked } from './connector-results.ts';
+import type { Connector, Listed } from './running-connector.ts';
 
 const CALL_LIMIT_MS = 10 * 60_000;
 /** Of what it says of a tool, in characters. */

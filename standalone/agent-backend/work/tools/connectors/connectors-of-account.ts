@@ -9,9 +9,9 @@ import { hideInResults, hiderOf } from '../secrets-in-results.ts';
 import { quoteBriefly } from '../shorten.ts';
 import { fitTools } from '../too-many-tools.ts';
 import { changeTools, type Tool } from '../tool.ts';
-import { Connector, PATIENCE_MS } from './connector.ts';
 import type { ResultPlaces } from './connector-results.ts';
 import { connectorTool } from './connector-tool.ts';
+import { Connector, PATIENCE_MS } from './running-connector.ts';
 
 const LONGEST_NAME = 64;
 /** How long an agent waits at once for a server that its task needs. */
