@@ -59,6 +59,8 @@ const LARGE_FILE_PROGRAM = /^lfs\.(extension|customtransfer)\./;
 /** Repository settings that name programs, or that change what harmless commands do. */
 const FAR_REACHING =
   /^(core\.(sshcommand|gitproxy|askpass|alternaterefscommand)|credential\.(.*\.)?helper|diff\.external|diff\..*\.(command|textconv)|merge\..*\.driver|branch\..*\.mergeoptions|gpg\.(.*\.)?program|remote\..*\.(push|mirror|vcs|receivepack|uploadpack))$/s;
+/** Settings with addresses, which may contain passwords, and names. */
+const ABOUT_OTHERS = /^(branch|remote|submodule|url|user)\./;
 /** Large files that a command can recreate. */
 const NEVER_VERSIONED = ['node_modules/', '__pycache__/', 'venv/', '.DS_Store', 'Thumbs.db'];
 const EXCLUDED = `${NEVER_VERSIONED.join('\n')}\n`;
@@ -172,6 +174,16 @@ export async function farReachingSettings({
     .flat()
     .filter(({ isLocal }) => isLocal)
     .map(({ name }) => name);
+}
+
+/** Returns the settings of the repository itself that may name programs which Git starts, line by line. */
+export async function programsInSettings(folder: string): Promise<string> {
+  const settings = await readSettings(folder).catch(() => []);
+  const found = settings.filter(({ name, value, isLocal }) => {
+    const mayBeProgram = /[\s!/]/.test(value) && !ABOUT_OTHERS.test(name);
+    return isLocal && (mayBeProgram || FAR_REACHING.test(name));
+  });
+  return found.map(({ name, value }) => `${name}=${value}`).join('\n');
 }
 
 /** Includes the submodules of submodules. */

@@ -48,6 +48,9 @@ const LONGEST_COMMAND = 2000;
 const MOST_PATHS = 5000;
 const MOST_BYTES = 100_000_000;
 
+/** Stands behind the path of a link. */
+export const LINK = ' ->';
+
 /** The contents of files, and where links lead, by path. */
 type Files = Map<string, string>;
 
@@ -172,7 +175,7 @@ async function readAll(paths: string[]): Promise<Files | null> {
     );
   for (const path of new Set(await Promise.all(paths.map(findThere)))) {
     const place = await realPlace(path);
-    if (place !== path) files.set(`${path} ->`, place);
+    if (place !== path) files.set(path + LINK, place);
     const found = await stat(place).catch(() => null);
     if (!found?.isFile()) continue;
     bytes += found.size;

@@ -32,7 +32,7 @@ export interface Approval {
   question: string;
   /** The exact command, or the change to the file. Shown as it is, below the question. */
   details?: string;
-  /** Returns what else its page or connector says of it. Too much for the user, but the reviewer reads it. */
+  /** Returns what else its page, connector or folder says of it. Too much for the user, but the reviewer reads it. */
   about?(): string;
   /** Whether a connector does it, which may run files like a command. */
   isByConnector?: boolean;

@@ -6,7 +6,7 @@ export interface WantedStep {
   user: string[];
   /** What the user would be asked. */
   step: string;
-  /** What else its page or connector says of it. */
+  /** What else its page, connector or folder says of it. */
   about?: string;
   /** What agents have written or moved, and the step may run. */
   before?: string[];

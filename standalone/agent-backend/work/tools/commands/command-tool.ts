@@ -1,13 +1,15 @@
 import { stat } from 'node:fs/promises';
+import { isInside } from '#disk/inside.ts';
 import { say } from '../../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../../running-programs.ts';
-import { mayRun, stateOfCommand } from '../../approvals/files-run-by-command.ts';
+import { programsInSettings } from '../../../versions/repository.ts';
+import { LINK, mayRun, stateOfCommand } from '../../approvals/files-run-by-command.ts';
 import type { ConnectorProgram } from '../../approvals/files-run-by-connectors.ts';
 import { isNamedBy } from '../../approvals/files-user-named.ts';
 import type { UserWords } from '../../said/user-words.ts';
 import type { LongTexts } from '../long-results.ts';
 import { shortLine } from '../shorten.ts';
-import { type Approval, createTool, inOne, type Tool } from '../tool.ts';
+import { type Approval, createTool, inOne, type LastingState, type Tool } from '../tool.ts';
 import { foldersOfPrograms, isWindows, userVariables } from '../user-shell.ts';
 import { runCommand } from './run-in-shell.ts';
 import { arrangementOf } from './without-question/copying-and-moving.ts';
@@ -66,11 +68,17 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           canAllowForLong && !arrangement
             ? await stateOfCommand(command, folder, await programFolders)
             : null;
+        const programsOfGit = /\bgit\b/.test(command) ? await programsInSettings(folder) : '';
+        const about = [
+          ...linksIn(state?.state ?? {}),
+          ...(programsOfGit ? [`Git's settings here:\n${programsOfGit}`] : []),
+        ];
         const asked: Approval = {
           kind: 'act',
           title: say('Run a command'),
           question: say('Run this command?'),
           details: command,
+          about: () => about.join('\n'),
           purpose: shortLine(purpose),
           target: folder,
           key: `run ${command}`,
@@ -124,6 +132,13 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
       },
     }),
   };
+}
+
+/** Says where links lead out of the folder. */
+function linksIn({ folder = '', ...files }: LastingState): string[] {
+  return Object.entries(files).flatMap(([path, place]) =>
+    path.endsWith(LINK) && !isInside(folder, place) ? `${path} ${place}` : [],
+  );
 }
 
 /**
