@@ -144,6 +144,19 @@ for (const feature of usedFeatures.keys()) {
   if (uses(feature, feature)) faults.push(`${feature} is in a circle of features`);
 }
 
+// What ARCHITECTURE.md names must be there, at least as the end of a path.
+const places = [...codeFolders, 'e2e', 'tools'].flatMap((folder) =>
+  ['', ...readdirSync(folder, { recursive: true, encoding: 'utf8' })].map(
+    (name) => `/${withSlashes(join(folder, name))}/`,
+  ),
+);
+for (const [, name = ''] of readFileSync('ARCHITECTURE.md', 'utf8').matchAll(
+  /`([\w./-]+?)(?:\/|(?<=\.m?ts))`/g,
+)) {
+  const isThere = places.some((place) => place.endsWith(`/${name}/`));
+  if (!isThere) faults.push(`ARCHITECTURE.md names ${name}, which doesn't exist`);
+}
+
 for (const fault of faults) console.error(fault);
 if (faults.length > 0) process.exitCode = 1;
 

@@ -6,8 +6,8 @@ import type { Model, ToolCall } from './model/model.ts';
 import type { ModelFailed } from './model/model-failed.ts';
 import { TooWeak, weakness } from './model/weak-model.ts';
 import { parseLooseJson } from './tools/slips-in-json.ts';
+import { isWindows } from './tools/terminal-environment.ts';
 import { WRONG_ARGUMENTS } from './tools/tool.ts';
-import { isWindows } from './tools/user-shell.ts';
 
 /** The result of a call that only repeats what is known. */
 export const IN_CIRCLES = `Not run: you did the same again and again, with the same result. If you wait for something, run \`${isWindows ? 'ping -n 31 127.0.0.1 >nul' : 'sleep 30'}\` and then look again. Otherwise do something else, or answer.`;

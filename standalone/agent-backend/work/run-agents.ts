@@ -32,7 +32,7 @@ import { type PlannedTask, Team } from './team.ts';
 import { Members } from './team-members.ts';
 import { TodoList } from './todo-list.ts';
 import { ALL_KITS, Toolbox } from './toolbox.ts';
-import { lookForNewPrograms } from './tools/commands/installed-programs.ts';
+import { lookForNewPrograms } from './tools/commands/programs-for-documents.ts';
 import { createTool } from './tools/tool.ts';
 import { WorkLog } from './work-log.ts';
 import type { Workplace } from './workplace.ts';

@@ -19,7 +19,7 @@ import { MadeFiles, SavedFiles } from './tools/agents-own-files.ts';
 import { Browsers } from './tools/browsers/browsers.ts';
 import { SessionPages } from './tools/browsers/left-tabs.ts';
 import { commandTools } from './tools/commands/command-tool.ts';
-import { describePrograms } from './tools/commands/installed-programs.ts';
+import { describePrograms } from './tools/commands/programs-for-documents.ts';
 import { fileTools } from './tools/files/file-tools.ts';
 import { memoryTools } from './tools/knowledge/memory.ts';
 import { skillTools } from './tools/knowledge/skills.ts';

@@ -5,8 +5,8 @@ import { basename, dirname, isAbsolute, join, relative, sep } from 'node:path';
 import { literalPattern } from '#api/literal-pattern.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { say } from '../../../texts/index.ts';
+import { foldersOfPrograms, isWindows, userVariables } from '../tools/terminal-environment.ts';
 import type { Approval } from '../tools/tool.ts';
-import { foldersOfPrograms, isWindows, userVariables } from '../tools/user-shell.ts';
 import { type ConnectorProgram, isPartOf, plainPath } from './files-run-by-connectors.ts';
 import { ignoresOnlyOthers, type TextChange } from './gitignore-changes.ts';
 
@@ -107,6 +107,7 @@ const STARTUP_FILES = [
 
 /** Folders whose files they read, too. */
 const PARTS = /(^|\/)[^/]*(?:profile|rc|env|login|aliases|functions)\.d\//;
+
 /** Whether the user's terminal finds a program there, or reads the file when it opens. `place` is a real path. */
 async function isPartOfTerminal(place: string): Promise<boolean> {
   const folders = foldersOfPrograms(await userVariables()).filter(isAbsolute);

@@ -5,7 +5,7 @@ import { homedir } from 'node:os';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
-import { isWindows } from '../tools/user-shell.ts';
+import { isWindows } from '../tools/terminal-environment.ts';
 
 /** Files that say what a command runs, without being named by it. */
 const STEERING = new Set([

@@ -1,5 +1,5 @@
 import { say } from '../../../texts/index.ts';
-import { fitTools, lengthOf } from '../tools/too-many-tools.ts';
+import { fitTools, lengthOf } from '../tools/room-for-tools.ts';
 import type { Tool } from '../tools/tool.ts';
 import { shareOf } from './context-window.ts';
 import { type Quirks, quirksOf, remember } from './learned-from-refusals.ts';

@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import { z } from 'zod';
 import { MEMORY_ENTRY_KINDS } from '#api/memory.ts';
 import { MEMORY_PLACES, type MemoryPlace } from '../../memory/task-memory.ts';
-import { isWindows, SHELL } from './user-shell.ts';
+import { isWindows, SHELL } from './terminal-environment.ts';
 
 /** See `asOneLine`. */
 const LINES_HINT = isWindows

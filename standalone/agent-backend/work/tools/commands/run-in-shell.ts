@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { say } from '../../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../../running-programs.ts';
 import { removeLeftLocks } from '../../../versions/left-locks.ts';
-import { isWindows, SHELL } from '../user-shell.ts';
+import { isWindows, SHELL } from '../terminal-environment.ts';
 import { createCodeFilter, createDecoder, LONGEST_OUTPUT, LongText } from './command-output.ts';
 import { asOneLine } from './one-line-on-windows.ts';
 import { withoutEditors } from './unseen-editors.ts';

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import type { ContentBlock } from '@modelcontextprotocol/sdk/types.js';
 import type { JSONSchema7 } from 'ai';
 import { say } from '../../../../texts/index.ts';
@@ -83,4 +84,22 @@ export function connectorTool(
       return text || JSON.stringify(result.structuredContent ?? 'Done, without an answer.');
     },
   };
+}
+
+const LONGEST_NAME = 64;
+
+/** Returns the name by which models call a server's tool. */
+export function toolName(server: string, tool: string): string {
+  return fitName(`${server}__${tool}`);
+}
+
+/**
+ * Model services accept only these characters, no digit at the beginning, and no long names. Names
+ * that lose more than spaces and signs end with a mark, because several could become the same.
+ */
+export function fitName(whole: string): string {
+  const name = whole.replace(/[^\w-]+/g, '_').replace(/^(?=[\d-])/, '_');
+  if (name.length <= LONGEST_NAME && /^\p{ASCII}*$/u.test(whole)) return name;
+  const mark = `_${createHash('sha256').update(whole).digest('hex').slice(0, 8)}`;
+  return name.slice(0, LONGEST_NAME - mark.length) + mark;
 }

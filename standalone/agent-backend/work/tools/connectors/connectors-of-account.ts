@@ -1,19 +1,17 @@
-import { createHash } from 'node:crypto';
 import { join } from 'node:path';
 import type { McpServer } from '#api/backend.ts';
 import type { AccountId } from '#api/user.ts';
 import { accountFolderName } from '#disk/folder-names.ts';
 import { digestOfRecord } from '../../../../bundles/manifest.ts';
 import { say } from '../../../../texts/index.ts';
+import { fitTools } from '../room-for-tools.ts';
 import { hideInResults, hiderOf } from '../secrets-in-results.ts';
 import { quoteBriefly } from '../shorten.ts';
-import { fitTools } from '../too-many-tools.ts';
 import { changeTools, type Tool } from '../tool.ts';
 import type { ResultPlaces } from './connector-results.ts';
-import { connectorTool } from './connector-tool.ts';
+import { connectorTool, fitName, toolName } from './connector-tool.ts';
 import { Connector, PATIENCE_MS } from './running-connector.ts';
 
-const LONGEST_NAME = 64;
 /** How long an agent waits at once for a server that its task needs. */
 const LONGEST_WAIT_MS = 2 * 60_000;
 
@@ -262,22 +260,6 @@ function problemOf(name: string, { failure, isLost }: Connector): ServerProblem 
   if (failure) return { reason: describeFailure(name, failure), isLasting: true };
   const silence = new Error(say('{host} does not answer.', { host: name }));
   return { reason: describeFailure(name, silence), isLasting: false };
-}
-
-/** Returns the name by which models call a server's tool. */
-export function toolName(server: string, tool: string): string {
-  return fitName(`${server}__${tool}`);
-}
-
-/**
- * Model services accept only these characters, no digit at the beginning, and no long names. Names
- * that lose more than spaces and signs end with a mark, because several could become the same.
- */
-function fitName(whole: string): string {
-  const name = whole.replace(/[^\w-]+/g, '_').replace(/^(?=[\d-])/, '_');
-  if (name.length <= LONGEST_NAME && /^\p{ASCII}*$/u.test(whole)) return name;
-  const mark = `_${createHash('sha256').update(whole).digest('hex').slice(0, 8)}`;
-  return name.slice(0, LONGEST_NAME - mark.length) + mark;
 }
 
 export function describeFailure(name: string, { message: reason }: Error): string {

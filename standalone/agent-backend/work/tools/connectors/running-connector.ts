@@ -9,7 +9,7 @@ import { normalizeConnectorArgs } from '#api/connectors.ts';
 import { currentLanguage, say } from '../../../../texts/index.ts';
 import { hasWebPage, titleOf } from '../../failures/web-page-instead.ts';
 import { hideInDescriptions } from '../secrets-in-results.ts';
-import { userVariables } from '../user-shell.ts';
+import { userVariables } from '../terminal-environment.ts';
 import { explainConnectorFailure, explainLostCall } from './connector-failure.ts';
 import { CONNECTION_CLOSED, endIfCut } from './cut-connection.ts';
 import { isNpx, removeHalfDownload } from './half-installed.ts';

@@ -9,7 +9,7 @@ import { decodeText } from '#api/decode-text.ts';
 import { isSecretName } from '../../../../bundles/server-definitions.ts';
 import { say } from '../../../../texts/index.ts';
 import { nameOf } from '../../approvals/files-run-by-connectors.ts';
-import { terminalVariables } from '../user-shell.ts';
+import { terminalVariables } from '../terminal-environment.ts';
 
 const PLACEHOLDER = /\$\{(\w+)\}/g;
 /** Shells fill in variables themselves, and mind what is quoted. */

@@ -1,12 +1,12 @@
 import type { McpServer } from '#api/backend.ts';
 import { say } from '../../../../texts/index.ts';
 import { createTool, type Tool } from '../tool.ts';
+import { toolName } from './connector-tool.ts';
 import {
   type Connectors,
   describeDelay,
   describeFailure,
   type ServerProblem,
-  toolName,
 } from './connectors-of-account.ts';
 
 /** How long an automation waits for its connectors before it begins. */

@@ -21,8 +21,8 @@ import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { findPrograms } from '../../approvals/files-run-by-connectors.ts';
 import { SavedFiles } from '../agents-own-files.ts';
 import { readDocument } from '../documents/read-document.ts';
+import { isWindows, renewUserVariables } from '../terminal-environment.ts';
 import type { Approval, Tool } from '../tool.ts';
-import { isWindows, renewUserVariables } from '../user-shell.ts';
 import { fileTools } from './file-tools.ts';
 import type { Progress } from './overwriting-unread-text.ts';
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { userVariables } from './user-shell.ts';
+import { userVariables } from './terminal-environment.ts';
 
 vi.mock(import('node:os'), async (load) => ({
   ...(await load()),

@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { describePrograms, lookForNewPrograms, lookForPrograms } from './installed-programs.ts';
+import { describePrograms, lookForNewPrograms, lookForPrograms } from './programs-for-documents.ts';
 
 test.skipIf(process.platform === 'win32')(
   'agents learn which programs for documents there are, without starting a placeholder',

@@ -3,7 +3,7 @@ import { existsSync, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, isAbsolute, join } from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { renewUserVariables, userVariables } from '../user-shell.ts';
+import { renewUserVariables, userVariables } from '../terminal-environment.ts';
 
 const PATIENCE_MS = 5000;
 /** By the names with which scripts import them. */
