@@ -12,9 +12,8 @@ import { type Approval, createTool, type Label, type Tool, type ToolUse } from '
 import { AskedSteps } from './asking/changed-since-question.ts';
 import { type Effect, effectOf } from './asking/effect-of-step.ts';
 import { approvalToClick, approvalToFill, approvalToStep } from './asking/questions-about-steps.ts';
-import { introductionOf, surroundingsOf } from './asking/surroundings.ts';
+import { introductionOf, surroundingsOf, textAround } from './asking/surroundings.ts';
 import { type Found, PageReader } from './reading/page-reader.ts';
-import { textAround } from './reading/page-text.ts';
 import { nameToShow } from './reading/struck-and-raised.ts';
 import { PageTabs } from './tabs/tabs.ts';
 import { choose } from './using/browser-lists.ts';

@@ -1,5 +1,6 @@
 import { shortLine } from '../../shorten.ts';
 import { findAll, isText, type PageNode } from '../reading/page-node.ts';
+import { describePage } from '../reading/page-text.ts';
 import { nameToShow } from '../reading/struck-and-raised.ts';
 
 /** What tells something on a page from others of the same name. */
@@ -36,6 +37,8 @@ const SUM =
 /** A sum whose label is the line before. */
 const ONLY_SUM = /^(?:[^\p{L}]|(?<!\p{L})\p{L}{1,3}(?!\p{L}))+$/u;
 const LABEL = /^(LabelText|Legend)$/;
+/** How much is shown before and after something that can be used, in characters. */
+const BESIDE = 500;
 
 /** Returns null if its name already tells it from all others. */
 export function surroundingsOf(tree: PageNode, node: PageNode): Surroundings | null {
@@ -204,4 +207,14 @@ function readerOf(tree: PageNode): (part: PageNode) => string {
     }
     return text;
   };
+}
+
+/** Returns what the page says before and after something that can be used, which is marked. */
+export function textAround(tree: PageNode, node: PageNode): string {
+  const usable = findAll(tree, ({ use }) => Boolean(use));
+  const refs = new Map(usable.map((one) => [one, one === node ? 'here' : '·']));
+  const text = describePage(tree, refs, '').replaceAll('[·] ', '').trim();
+  const at = Math.max(0, text.indexOf('[here]'));
+  const [start, end] = [Math.max(0, at - BESIDE), at + BESIDE];
+  return `${start > 0 ? '…' : ''}${text.slice(start, end)}${end < text.length ? '…' : ''}`;
 }

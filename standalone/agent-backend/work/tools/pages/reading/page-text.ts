@@ -1,14 +1,12 @@
 import { shortLine } from '../../shorten.ts';
 import { labelsOf } from '../using/browser-lists.ts';
-import { findAll, isRow, isText, type PageNode } from './page-node.ts';
+import { isRow, isText, type PageNode } from './page-node.ts';
 import { HIDDEN_UPLOAD } from './page-tree.ts';
 import { asDrawn, DRAWN, joinStruck, nameAsDrawn } from './struck-and-raised.ts';
 import { TableRows, withoutColumns } from './tables.ts';
 
 const MOST_OPTIONS = 40;
 const SILENT_PICTURE = '[picture without text]';
-/** How much is shown before and after something that can be used, in characters. */
-const BESIDE = 500;
 
 /**
  * Returns the page's text line by line, with the ref of all that can be used. `aboutFiles` stands at each
@@ -20,16 +18,6 @@ export function describePage(
   aboutFiles: string,
 ): string {
   return new Description(refs, aboutFiles).addAll(tree.children).end().join('\n');
-}
-
-/** Returns what the page says before and after something that can be used, which is marked. */
-export function textAround(tree: PageNode, node: PageNode): string {
-  const usable = findAll(tree, ({ use }) => Boolean(use));
-  const refs = new Map(usable.map((one) => [one, one === node ? 'here' : '·']));
-  const text = describePage(tree, refs, '').replaceAll('[·] ', '').trim();
-  const at = Math.max(0, text.indexOf('[here]'));
-  const [start, end] = [Math.max(0, at - BESIDE), at + BESIDE];
-  return `${start > 0 ? '…' : ''}${text.slice(start, end)}${end < text.length ? '…' : ''}`;
 }
 
 class Description {
