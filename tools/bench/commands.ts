@@ -38,7 +38,7 @@ export async function measure({ figure, median }: Bench): Promise<void> {
       return performance.now() - startedAt;
     });
     const name = `Command in a folder of ${FOLDERS * FILES_IN_EACH} files`;
-    figure({ name, value, unit: 'ms', atMost: 300 });
+    figure({ name, value, unit: 'ms', atMost: 400 });
     const { artifacts } = await run.manifest();
     if (artifacts.length !== 1) throw new Error('The review is wrong');
   } finally {

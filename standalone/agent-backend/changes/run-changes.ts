@@ -23,6 +23,8 @@ import {
 const COPYING_MS = 5000;
 /** A call that was stopped may take a moment to end. */
 const ENDING_MS = CLEANING_MS + 2000;
+/** Neither a user nor a model acts on the result of a call any sooner. */
+const REACTION_MS = 150;
 
 const FILES_AT_ONCE = 16;
 /** Comparing texts with more differences would keep all runs waiting. */
@@ -128,9 +130,10 @@ export class RunChanges {
         await Promise.all([earlier, read]);
         if (kept.isWanted) await this.keepDifference(call, { state, headMoves, ended });
       });
-      // What changes from now on is somebody else's. A large folder would keep the model waiting, and
-      // what it does next waits for this look anyway.
-      if (!copies.isLarge) await looking.catch(() => {});
+      // What changes from now on is somebody else's. For a large folder, a busy computer takes longer
+      // than anybody needs to change something. The model doesn't wait for that.
+      const enough = copies.isLarge ? [patience(REACTION_MS)] : [];
+      await Promise.race([looking.catch(() => {}), ...enough]);
     }
   }
 
