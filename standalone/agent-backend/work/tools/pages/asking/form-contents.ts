@@ -45,6 +45,6 @@ export function readForm(node: Element) {
       .filter((field) => field !== one)
       .map(describe)
       .join('\n'),
-    sendsTo: submits ? [receiver, ...hidden].join('\n') : '',
+    sendsTo: form && submits ? [receiver, ...hidden].join('\n') : '',
   };
 }

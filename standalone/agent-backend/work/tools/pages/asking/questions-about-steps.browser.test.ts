@@ -341,6 +341,7 @@ test('the reviewer also reads what stands around a button, a tab, and a link tha
     'Click "Details" on {host}?\n\n{site}offers?take=9',
   ]);
   expect(read[0]).toMatch(/button "Next"\nWith this, you order for 99 SEK\n\[here\] tab "Prices"/);
+  expect(read[0]).not.toContain('form');
   await act('click', on('Offers'));
   expect(read).toHaveLength(3);
   await act('open_page', { url: `${site}contract` });
