@@ -50,10 +50,13 @@ test('what Git ignores comes last in the list of files', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-briefing-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   execFileSync('git', ['init', '--quiet', folder]);
-  for (const name of ['.gitignore', 'built.txt', 'notes.txt'])
-    await writeFile(join(folder, name), 'built.txt');
+  for (const name of ['.gitignore', 'built.txt', 'kept.txt', 'notes.txt'])
+    await writeFile(join(folder, name), 'built.txt\nkept.txt');
+  execFileSync('git', ['-C', folder, 'add', '--force', 'kept.txt']);
   const place = { folder, attaches: [], mostTokens: 100, cameIn, longTexts };
-  expect((await describeTask('Sum up', place)).told).toContain('\nnotes.txt\nbuilt.txt\n');
+  expect((await describeTask('Sum up', place)).told).toContain(
+    '\nkept.txt\nnotes.txt\nbuilt.txt\n',
+  );
 });
 
 test("a folder that can't be listed doesn't count as empty", async () => {
