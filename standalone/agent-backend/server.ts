@@ -179,6 +179,7 @@ export function createBackend(
       // Those of a finished task continue, such as a server for the user to look at.
       run.signal.removeEventListener('abort', endPrograms);
       await versions.afterRun(run.request);
+      if (!run.isInterrupted) void versions.runs.keepChange(run.id, runs.changesOf(run.id));
       void copyLimit.runEnded(runs.changesOf(run.id));
     }
   });

@@ -9,13 +9,16 @@ import {
   folder,
   get,
   git,
+  keepChange,
   lastChange,
   moveSpace,
   place,
   prepareTrialSpace,
+  records,
   run,
   SPACE,
   save,
+  start,
   turnOn,
   versions,
   write,
@@ -121,14 +124,20 @@ test("agents learn how to undo the session's last change, and nothing that the u
     },
     { user: () => write({ 'README.md': "the user's\n", 'other.txt': "the user's\n" }) },
   );
+  await keepChange('r1');
+  const prepared = git('rev-parse', 'refs/quelix/changes/r1');
   const later = { 'README.md': "the user's, later\n", 'drafts/1.txt': "the user's, later\n" };
   await run('r2', { user: () => write(later) });
+  await keepChange('r2');
   const change = await lastChange('r3');
-  expect(change).toMatchObject({
-    changedSince: ['drafts/1.txt'],
-    missing: [],
-  });
+  const expected = { changedSince: ['drafts/1.txt'], missing: [] };
+  expect(change).toMatchObject(expected);
   const { commit = '', byCommands } = change ?? {};
+  expect(prepared).toContain(commit);
+  // The backend may be started anew in between.
+  records.close();
+  start();
+  expect(await lastChange('r4')).toMatchObject(expected);
   const paths = [
     'a.txt',
     'drafts/1.txt',
@@ -151,7 +160,7 @@ test("agents learn how to undo the session's last change, and nothing that the u
     ...["the user's, later\n", "the user's\ntwo\nthree\nfour\n", "the user's\n", "the user's\n"],
   ]);
 
-  expect(await lastChange('r4', { project_id: 'p2' })).toBeNull();
+  expect(await lastChange('r5', { project_id: 'p2' })).toBeNull();
 });
 
 test('a file that changes within the same second and keeps its size is noticed', async () => {

@@ -3,6 +3,7 @@ import type { Records } from '#disk/records.ts';
 import { Refused } from '../../http/routes.ts';
 import { say } from '../../texts/index.ts';
 import type { ReviewedRun } from '../changes/last-review.ts';
+import { Review } from '../changes/review.ts';
 import type { ChangeQueue } from './change-queue.ts';
 import { git } from './git.ts';
 import { Packing } from './packing.ts';
@@ -35,6 +36,13 @@ interface KeptRun {
   target: string | null;
 }
 
+type ChangedRun = Pick<KeptRun, 'run_id' | 'project_id' | 'question' | 'folder'>;
+
+interface StoredChange {
+  commit: string;
+  missing: string[];
+}
+
 /** So much of a commit's id is enough for Git, and spares the model the rest. */
 const SHORT_ID = 12;
 
@@ -60,8 +68,8 @@ export class RunVersions {
   private readonly runs;
   private readonly atWork = new Set<string>();
   private readonly packing = new Packing();
-  /** Most messages of a session come after the same change. */
-  private lastCommitted: { key: string; commit: string; missing: string[] } | undefined;
+  /** Each session's last change: most of its messages come after the same one. */
+  private readonly lastChanges = new Map<string, { key: string; stored: Promise<StoredChange> }>();
 
   constructor(
     records: Records,
@@ -116,6 +124,21 @@ export class RunVersions {
   }
 
   /**
+   * Prepares `changeOf` for the session's next run, which would have to wait in a large folder. Call this when a run
+   * has ended that kept its changes in `kept`. Never rejects.
+   */
+  async keepChange(runId: string, kept: string): Promise<void> {
+    const run = this.runs.get(runId);
+    if (!run?.target) return;
+    try {
+      const review = Review.open(kept);
+      if (review && review.changes.length > 0) await this.storeChange(run, review, run.target);
+    } catch {
+      // The next run tries it again.
+    }
+  }
+
+  /**
    * Returns what an earlier run of the session has changed. `run` is the one at work. Never rejects, because
    * agents also work without knowing this.
    */
@@ -124,26 +147,12 @@ export class RunVersions {
     run: Pick<VersionedRun, 'run_id'>,
     folder: string,
   ): Promise<EarlierChange | null> {
-    const now = this.runs.get(run.run_id)?.base;
-    if (!now) return null;
-    const key = `${run_id} ${review.base} ${review.target}`;
+    const atWork = this.runs.get(run.run_id);
+    if (!atWork) return null;
     try {
-      if (this.lastCommitted?.key !== key) {
-        const { base, target } = this.runs.get(run_id) ?? {};
-        const repository = await openRepository(folder);
-        // Git may have forgotten them unless they differ.
-        const isKept = base && target && base !== target;
-        const snapshots = { now, before: isKept ? base : now, after: isKept ? target : now };
-        const stored = await commitReviewed(repository, {
-          review,
-          snapshots,
-          message: subjectOf({ question }),
-        });
-        // Otherwise Git would remove it some day.
-        await git(folder, ['update-ref', changeReference(run_id), stored.commit]);
-        this.lastCommitted = { key, ...stored };
-      }
-      const { commit, missing } = this.lastCommitted;
+      const { project_id, base: now } = atWork;
+      const changed = { run_id, project_id, question, folder };
+      const { commit, missing } = await this.storeChange(changed, review, now);
       const byCommands = review.changes.filter(({ isByTool }) => !isByTool).map(({ path }) => path);
       const changedSince = await review.changedSince(folder);
       return { cameIn, commit: commit.slice(0, SHORT_ID), changedSince, byCommands, missing };
@@ -153,12 +162,44 @@ export class RunVersions {
     }
   }
 
+  /** Stores it only once. `now` is a commit with the folder's files. */
+  private storeChange(run: ChangedRun, review: Review, now: string): Promise<StoredChange> {
+    const { run_id, project_id } = run;
+    const key = `${run_id} ${review.base} ${review.target}`;
+    const known = this.lastChanges.get(project_id);
+    if (known?.key === key) return known.stored;
+    const change = { key, stored: this.commitChange(run, review, now) };
+    this.lastChanges.set(project_id, change);
+    change.stored.catch(() => {
+      if (this.lastChanges.get(project_id) === change) this.lastChanges.delete(project_id);
+    });
+    return change.stored;
+  }
+
+  private async commitChange(
+    { run_id, question, folder }: ChangedRun,
+    review: Review,
+    now: string,
+  ): Promise<StoredChange> {
+    const { base, target } = this.runs.get(run_id) ?? {};
+    const repository = await openRepository(folder);
+    // Git may have forgotten them unless they differ.
+    const isKept = base && target && base !== target;
+    const snapshots = { now, before: isKept ? base : now, after: isKept ? target : now };
+    const message = subjectOf({ question });
+    const stored = await commitReviewed(repository, { review, snapshots, message });
+    // Otherwise Git would remove it some day.
+    await git(folder, ['update-ref', changeReference(run_id), stored.commit]);
+    return stored;
+  }
+
   /** The versions stay in the folder, which belongs to the user. */
   forgetSpace(spaceId: string): void {
     this.runs.removeWhere(({ space_id }) => space_id === spaceId);
   }
 
   forgetSession(projectId: string): void {
+    this.lastChanges.delete(projectId);
     this.runs.removeWhere(({ project_id }) => project_id === projectId);
   }
 

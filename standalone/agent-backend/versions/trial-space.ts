@@ -132,6 +132,11 @@ export async function run(run_id: string, ...calls: (Call | { user: Call })[]): 
   await versions.afterRun({ run_id });
 }
 
+/** Prepares what the next run's agents learn about this one. */
+export function keepChange(run_id: string): Promise<void> {
+  return versions.runs.keepChange(run_id, runs.changesOf(run_id));
+}
+
 /** Begins another run, and returns what its agents learn about the last change. */
 export async function lastChange(run_id: string, more: Partial<ChatRunRequest> = {}) {
   const request = plainRequest({ ...aRun(run_id), ...more });
