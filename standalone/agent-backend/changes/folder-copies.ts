@@ -80,12 +80,6 @@ export interface FolderState {
   isMissing?: boolean;
 }
 
-interface Look {
-  state: FolderState;
-  /** Resolves when the files that have changed are copied. */
-  read: Promise<unknown>;
-}
-
 /**
  * Keeps copies of a folder's texts and pictures, so that it is known what they were before somebody
  * changes them. Copies only what has changed since the last look.
@@ -94,8 +88,6 @@ export class FolderCopies {
   private state: FolderState = { files: new Map(), isCut: false, repositories: [] };
   private size = 0;
   private copying: Promise<unknown> = Promise.resolve();
-  /** At all files. */
-  private looking: Promise<Look> | null = null;
   private readonly inTurn = createTurns();
   /** The open file that contains them. */
   private copies: number | null = null;
@@ -133,54 +125,39 @@ export class FolderCopies {
    * Looks at all files, or only at this one, which the run `writer` may have written. `read` resolves
    * when those that have changed are copied.
    */
-  look(only?: string, writer?: string): Promise<Look> {
-    const looking = this.inTurn(() => this.lookNow(only, writer));
-    if (only === undefined) {
-      this.looking = looking;
-      const forget = () => {
-        if (this.looking === looking) this.looking = null;
+  look(only?: string, writer?: string): Promise<{ state: FolderState; read: Promise<unknown> }> {
+    return this.inTurn(async () => {
+      const folder = await statsOf(this.folder);
+      // It may have been renamed, or its disk is gone and has left an empty one.
+      if (folder?.dev !== this.disk) {
+        return { state: { ...this.state, isMissing: !folder }, read: this.copying };
+      }
+      this.inode = folder.ino;
+      const { files: known, isCut, repositories } = this.state;
+      const changed: [string, FileState][] = [];
+      const update = (path: string, stats: FileStats): FileState => {
+        const before = known.get(path);
+        const isKnown = before !== undefined && isUnchanged(before, stats);
+        const now = isKnown ? before : stateOf(stats);
+        if (!isKnown && path === only) now.writer = writer;
+        // Reading all that lies in a cloud would download it.
+        const isWanted = path === only ? now.digest === null : !isKnown && !now.isAway;
+        if (isWanted) changed.push([path, now]);
+        return now;
       };
-      looking.then(forget, forget);
-    }
-    return looking;
-  }
-
-  /** Looks at all files. A look that is still under way tells as much as another one would. */
-  lookBefore(): Promise<Look> {
-    return this.looking ?? this.look();
-  }
-
-  private async lookNow(only: string | undefined, writer: string | undefined): Promise<Look> {
-    const folder = await statsOf(this.folder);
-    // It may have been renamed, or its disk is gone and has left an empty one.
-    if (folder?.dev !== this.disk) {
-      return { state: { ...this.state, isMissing: !folder }, read: this.copying };
-    }
-    this.inode = folder.ino;
-    const { files: known, isCut, repositories } = this.state;
-    const changed: [string, FileState][] = [];
-    const update = (path: string, stats: FileStats): FileState => {
-      const before = known.get(path);
-      const isKnown = before !== undefined && isUnchanged(before, stats);
-      const now = isKnown ? before : stateOf(stats);
-      if (!isKnown && path === only) now.writer = writer;
-      // Reading all that lies in a cloud would download it.
-      const isWanted = path === only ? now.digest === null : !isKnown && !now.isAway;
-      if (isWanted) changed.push([path, now]);
-      return now;
-    };
-    if (only === undefined) {
-      this.state = await this.list(update);
-    } else {
-      const files = new Map(known);
-      const stats = await statsOf(join(this.folder, only));
-      if (stats?.isFile()) files.set(only, update(only, stats));
-      else files.delete(only);
-      this.state = { files, isCut, repositories };
-    }
-    const read = this.copy(changed);
-    this.copying = Promise.all([this.copying, read]);
-    return { state: this.state, read };
+      if (only === undefined) {
+        this.state = await this.list(update);
+      } else {
+        const files = new Map(known);
+        const stats = await statsOf(join(this.folder, only));
+        if (stats?.isFile()) files.set(only, update(only, stats));
+        else files.delete(only);
+        this.state = { files, isCut, repositories };
+      }
+      const read = this.copy(changed);
+      this.copying = Promise.all([this.copying, read]);
+      return { state: this.state, read };
+    });
   }
 
   /** Returns null if the file has no copy and isn't the same any more. */

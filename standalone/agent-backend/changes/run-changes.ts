@@ -187,7 +187,7 @@ export class RunChanges {
 
   private async lookBefore(only: string | undefined): Promise<FolderState> {
     const { copies } = this.place;
-    const { state, read } = await (only === undefined ? copies.lookBefore() : copies.look(only));
+    const { state, read } = await copies.look(only);
     await (only === undefined ? Promise.race([copies.copied, patience(COPYING_MS)]) : read);
     return state;
   }
