@@ -9,18 +9,28 @@ QUELIX_MODEL_KEY holds the key of a service that wants one.`;
 const { model, name, tasks } = readOptions();
 endWithNpm();
 await setUp('app');
-const { runnerImport } = await import('vite');
+const { createServer } = await import('vite');
+const server = await createServer({
+  configFile: false,
+  logLevel: 'error',
+  server: { middlewareMode: true, ws: false, watch: null },
+});
 const script = fileURLToPath(
   new URL('../standalone/agent-backend/trial-tasks/measure.ts', import.meta.url),
 );
-/** @type {{ module: typeof import('../standalone/agent-backend/trial-tasks/measure.ts') }} */
-const { module } = await runnerImport(script, { configFile: false, logLevel: 'error' });
 try {
+  const { measure } =
+    /** @type {typeof import('../standalone/agent-backend/trial-tasks/measure.ts')} */ (
+      await server.ssrLoadModule(script)
+    );
   const access = { address: model, name, key: process.env.QUELIX_MODEL_KEY };
-  process.exitCode = (await module.measure(access, tasks)) ? 0 : 1;
+  process.exitCode = (await measure(access, tasks)) ? 0 : 1;
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exitCode = 1;
+} finally {
+  // Until then, it loads what the script imports later.
+  await server.close();
 }
 
 function readOptions() {
