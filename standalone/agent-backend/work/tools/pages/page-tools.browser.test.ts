@@ -21,6 +21,15 @@ const PAGES: Record<string, string> = {
   '/sign-up': `<title>Sign up</title><p>All fields are required.</p><p id=told></p>
     <label>Name <input oninput="told.textContent = 'That name is taken'"></label>
     <label>Town <input oninput="told.textContent = ''"></label>`,
+  // As component libraries build them.
+  '/components': `<title>Seats</title><p onclick="">42 €</p><h3>Car</h3><div><div style="cursor: pointer" onclick="
+      list.hidden = !(field.ariaExpanded = true)"><div><input id=field role=combobox readonly aria-expanded=false
+      aria-controls=list style="width: 9px"></div><div><span>Any car</span></div></div></div>
+    <p>At most <b>24</b> months</p><div role=slider tabindex=0 aria-valuemin=0 aria-valuemax=5 aria-valuenow=3.7></div>
+    <span role=spinbutton aria-label=Month aria-valuetext=Empty contenteditable>MM</span>
+    <div role=radio aria-checked=true aria-posinset=1 aria-setsize=2><i role=img aria-label=star></i> <i role=img aria-label=star></i></div>
+    <button title=Window>18</button><ul><li aria-label="page 2">2</ul><p>Imprint</p>
+    <ul id=list role=listbox hidden><li role=option aria-selected=false>Car 7<li role=option aria-selected=false>Car 9</ul>`,
   '/terms':
     '<title>Terms</title><p>All sales are final.</p><button onclick="window.close()">Agree</button>',
   '/long': `<title>Long</title><p id=total>Nothing chosen</p>${'<p>A paragraph of some length</p>'.repeat(3000)}
@@ -346,6 +355,24 @@ test('of several actions, only the last one shows the page, and none hides what 
   const last = await use('type_text', { ref: refOf(form, 'Town'), text: 'Kiel' });
   expect(last).toMatch(/^Title: Sign up[\s\S]*All fields are required[\s\S]*"Town" = "Kiel"/);
   expect(last).not.toContain('taken');
+});
+
+test('the fields of component libraries say what they are, what they show and what they offer', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/components` });
+  expect(page.replace(/e\d+/g, 'e').slice(page.indexOf('\n\n') + 2)).toBe(`42 € [e]
+
+# Car
+[e] combobox "Car" = "Any car" closed
+[e] slider "At most 24 months" = "3.7" (0 to 5)
+[e] textbox "Month" (MM)
+[e] radio "star 1 of 2" checked
+[e] button "18" (Window)
+page 2
+Imprint`);
+  const open = await use('click', { ref: refOf(page, 'Car') });
+  expect(open).toContain('combobox "Car" = "Any car" open (Car 7; Car 9)\n');
+  expect(open).toMatch(/Imprint$/);
 });
 
 test('an agent can click while the user is in another tab of the same browser', async () => {

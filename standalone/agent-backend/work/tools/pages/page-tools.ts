@@ -187,7 +187,7 @@ export function pageTools(user: PageUser): Record<string, Tool> {
       // Buttons send, order and delete.
       async isFinal({ ref }) {
         const { use, name } = (await reader.find(ref)).node;
-        return use === 'button' && !isToLook(name);
+        return /^(button|text)$/.test(use ?? '') && !isToLook(name);
       },
       async use(input, how) {
         const { ref } = input;

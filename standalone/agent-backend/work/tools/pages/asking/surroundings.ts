@@ -42,13 +42,14 @@ const BESIDE = 500;
 
 /** Returns null if its name already tells it from all others. */
 export function surroundingsOf(tree: PageNode, node: PageNode): Surroundings | null {
-  const isAlike = ({ use, name }: PageNode) =>
-    Boolean(use) && name === node.name && (name !== '' || use === node.use);
-  if (node.name && findAll(tree, isAlike).length === 1) return null;
+  const name = nameToShow(node);
+  const isAlike = (one: PageNode) =>
+    Boolean(one.use) && nameToShow(one) === name && (name !== '' || one.use === node.use);
+  if (name && findAll(tree, isAlike).length === 1) return null;
   const textOf = readerOf(tree);
   const around = ancestorsOf(node, tree);
   const shared = around.findIndex((part) => findAll(part, isAlike).length > 1);
-  const own = node.name ? around.slice(0, shared) : [];
+  const own = name ? around.slice(0, shared) : [];
   const saysWord = (one: PageNode) => /\p{L}/u.test(textOf(one));
   const part = own.findLast(saysWord) ?? around.find(saysWord) ?? tree;
   const others = findAll(part, isAlike);
@@ -89,7 +90,7 @@ export function introductionOf(tree: PageNode, node: PageNode): Introduction {
     if (one === node) return true;
     if (!around.has(one)) {
       // What fields are called and hold, users see elsewhere. Within a text, links belong to it.
-      const isApart = one.use === 'link' ? !line.trim() : one.use || LABEL.test(one.role);
+      const isApart = one.use === 'link' ? !line.trim() : isUsable(one) || LABEL.test(one.role);
       if (isApart || others.has(one)) return false;
       const title = one.role === 'heading' ? nameToShow(one).trim() : '';
       // A price is about what stands above it, however large it is.
@@ -185,6 +186,7 @@ function ancestorsOf(node: PageNode, tree: PageNode): PageNode[] {
   return [];
 }
 
+const isUsable = ({ use }: PageNode) => Boolean(use) && use !== 'text';
 const isInLine = (node: PageNode) => node.isInline || isText(node);
 
 /**
@@ -199,7 +201,7 @@ function readerOf(tree: PageNode): (part: PageNode) => string {
   return function textOf(node: PageNode): string {
     const { use, name, children } = node;
     if (use === 'button' && names.get(name) !== 1) return '';
-    if (use || isText(node)) return nameToShow(node).trim();
+    if (isUsable(node) || isText(node)) return nameToShow(node).trim();
     let text = '';
     for (const child of children) {
       const next = textOf(child);

@@ -5,10 +5,15 @@ export interface PageNode extends Omit<SerializedAXNode, 'children'> {
   name: string;
   /** Stays the same as long as the element exists. No other element ever has it. */
   id: string;
-  /** What it is to those who can use it, for example "button". */
+  /**
+   * What it is to those who can use it, for example "button", or "text" for what doesn't look as if it could be
+   * clicked.
+   */
   use?: string;
   /** What a list offers to choose from. */
   options?: PageNode[];
+  /** What can be chosen in the list that a field has opened. */
+  offered?: PageNode[];
   /** The group of an option. */
   group?: string;
   children: PageNode[];
@@ -29,6 +34,8 @@ export interface PageNode extends Omit<SerializedAXNode, 'children'> {
   icon?: string;
   /** Whether it can be clicked, but has no name, as between the months of some calendars. */
   mayBeArrow?: boolean;
+  /** What stands before a field that has no name. It may change. */
+  label?: string;
   /** What stands in a field while it is empty, such as the form of a date. */
   placeholder?: string;
   columns: number;
@@ -39,7 +46,8 @@ export const WORD = /[\p{L}\p{N}]/u;
 
 export const isText = ({ role }: Pick<PageNode, 'role'>) => role === 'StaticText';
 export const hasText = (node: PageNode) => hasAny(node, isText);
-export const saysWord = (node: PageNode) => hasAny(node, ({ name }) => WORD.test(name));
+export const saysWord = (node: PageNode) =>
+  hasAny(node, ({ name, value = '' }) => WORD.test(`${name}${value}`));
 
 /** The browser guesses which tables only place things side by side. */
 export const isRow = ({ role }: PageNode) => role === 'row' || role === 'LayoutTableRow';

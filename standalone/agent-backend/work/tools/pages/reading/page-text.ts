@@ -68,7 +68,8 @@ class Description {
     const { role, name, children } = node;
     const ref = this.refs.get(node);
     if (this.isNamed && node.isInName) return;
-    if (isText(node)) {
+    if (ref && node.use === 'text') this.addText(node, ref);
+    else if (isText(node)) {
       const text = asDrawn(node);
       this.text += this.text.endsWith(' ') ? text.replace(/^ /, '') : text;
     } else if (node.isSilentPicture) this.addPicture();
@@ -85,6 +86,20 @@ class Description {
     }
   }
 
+  /** Adds the ref of a text that may be clicked, but doesn't look so, after it. */
+  private addText(node: PageNode, ref: string): void {
+    const { isInline, children } = node;
+    if (!isInline) {
+      this.end();
+      this.addBlock(node);
+      this.end();
+      this.push(`${this.lines.pop() ?? ''} [${ref}]`);
+      return;
+    }
+    this.addAll(children);
+    this.text = `${this.text.trimEnd()} [${ref}] `;
+  }
+
   /** Pictures that follow each other, such as the tiles of a map, are one. */
   private addPicture(): void {
     this.end();
@@ -98,12 +113,16 @@ class Description {
   }
 
   private addUsable(node: PageNode, ref: string): void {
-    const { use, isInline, value = '', icon, placeholder = '' } = node;
+    const { use, isInline, value = '', icon, placeholder, description = '' } = node;
     const before = this.text.trim();
     const own = nameAsDrawn(node);
-    const name = [before, this.lines.at(-1)].find((text) => isSame(text, own))?.trim() ?? own;
+    const last = this.lines.at(-1);
+    const isLabel = (text?: string) => isSame(text, own) && !text?.startsWith('\n#');
+    const name = [before, last].find(isLabel)?.trim() ?? own;
     const aboutFiles = use === 'upload' ? ` (${this.aboutFiles})` : '';
-    const more = icon || (says(name, placeholder) ? '' : placeholder);
+    // The number of a seat may have its kind beside it.
+    const told = placeholder || (/\p{L}/u.test(name) ? '' : description);
+    const more = icon || (says(name, told) ? '' : told);
     const hint = more && ` (${shortLine(more)})`;
     const line = `[${ref}] ${use} "${name}"${hint}${stateOf(node)}${aboutFiles}`;
     const inside = this.linesIn(node, true).filter(
@@ -137,9 +156,10 @@ class Description {
       this.push(`\n# ${isLink ? more.pop() : name}`);
       this.lines.push(...more);
     } else {
-      // Most names are made of what is inside.
-      if (!says(inside.join(' '), name)) this.push(name);
-      this.lines.push(...inside);
+      const text = inside.join(' ');
+      // Most names are made of what is inside, or say it in more words.
+      if (!says(text, name)) this.push(name);
+      if (!says(name, text) || says(text, name)) this.lines.push(...inside);
     }
   }
 
@@ -170,12 +190,25 @@ const isSame = (text = '', name = '') => Boolean(text.trim()) && letters(text) =
 const says = (text: string, part: string) => letters(text).includes(letters(part));
 
 function stateOf(node: PageNode): string {
-  const { value, options, checked, pressed, selected, expanded, url, use } = node;
+  const {
+    value,
+    options,
+    offered = options,
+    checked,
+    pressed,
+    selected,
+    expanded,
+    url,
+    use,
+  } = node;
   const chosen = options?.filter((option) => option.selected).map((option) => option.name);
   const text = use === 'upload' ? '' : (chosen?.join('; ') ?? value);
   const shown = String(text ?? '').trim();
   const states = [
     shown && `= "${shown}"`,
+    use === 'slider' &&
+      node.valuemax !== undefined &&
+      `(${node.valuemin ?? 0} to ${node.valuemax})`,
     checked !== undefined && (checked ? 'checked' : 'not checked'),
     pressed && 'pressed',
     selected && 'selected',
@@ -184,7 +217,7 @@ function stateOf(node: PageNode): string {
     // Only some fields tell that they are required.
     (node.required || (node.invalid && !shown)) && 'required',
     node.invalid && shown && 'invalid',
-    options && listOptions(node, options),
+    offered && listOptions(node, offered),
     url && `→ ${url}`,
   ];
   return states

@@ -1,5 +1,6 @@
 import type { Page, SerializedAXNode } from 'puppeteer-core';
-import { nameByLabels, nameIcons } from './missing-names.ts';
+import { labelFields, nameByLabels, nameIcons } from './missing-names.ts';
+import { bringOpenedLists } from './opened-lists.ts';
 import { findAll, hasAny, hasText, isText, type PageNode, saysWord, WORD } from './page-node.ts';
 import { readSigns } from './star-ratings.ts';
 import { ICON, offerArrows, offerToClick } from './undeclared-buttons.ts';
@@ -41,6 +42,8 @@ export async function readTree(page: Page): Promise<PageNode | null> {
   const whole = complete(tree, elements);
   offerArrows(whole);
   nameByLabels(whole, elements);
+  labelFields(whole);
+  bringOpenedLists(whole, elements);
   nameIcons(whole, elements);
   return whole;
 }
@@ -111,7 +114,14 @@ function addUnheard(tree: FullNode, elements: Map<string, PageElement>): void {
 function complete(
   node: FullNode,
   elements: Map<string, PageElement>,
-  around = { isUsable: false, hasHand: false, isClosedList: false, hasRows: false },
+  around = {
+    isUsable: false,
+    hasHand: false,
+    isClosedList: false,
+    hasRows: false,
+    // Where only some of what listens for clicks has the hand, the rest mostly does nothing.
+    showsHands: [...elements.values()].some(isMarkedByHand),
+  },
 ): PageNode {
   const id = idOf(node);
   const element = elements.get(id);
@@ -137,15 +147,18 @@ function complete(
           hasRows,
           // The hand of a list is meant for each item, and that of a label for its field.
           hasHand: role === 'LabelText' || (hasHand && !(beginsHand && role === 'list')),
+          showsHands: around.showsHands,
         }),
       );
+  const sign = nameOfSign(node, attributes);
   const isStruck = element?.isStruck === true;
   // Screen readers skip most labels, but only these show that something is struck out.
   const label = isStruck && !element.isBehindDialog && !node.name && element.text;
   const whole: PageNode = {
     ...node,
     role: label ? 'StaticText' : role,
-    name: label || node.name || (isBox ? textsBeside(node).join(' ').trim() : ''),
+    name: label || sign || node.name || (isBox ? textsBeside(node).join(' ').trim() : ''),
+    value: valueIn(node, attributes),
     expanded: isBox ? attributes['aria-expanded'] === 'true' : node.expanded,
     // Some lists call the option selected that the keys would choose.
     selected: attributes['aria-checked'] === 'false' ? false : node.selected,
@@ -155,9 +168,8 @@ function complete(
     }),
     id,
     use,
-    placeholder:
-      use && WORD.test(attributes.placeholder ?? '') ? attributes.placeholder : undefined,
-    children,
+    placeholder: use && placeholderOf(node, attributes),
+    children: sign ? [] : children,
     top: element?.top ?? 0,
     height: element?.height ?? 0,
     isInline: use ? display.startsWith('inline') : display === 'inline',
@@ -181,9 +193,46 @@ function complete(
   if ((isClickable || beginsHand) && !around.isUsable && !use) {
     const { width = 0, height = 0 } = element ?? {};
     const isSmall = [width, height].every((side) => side >= ICON.least && side <= ICON.most);
-    offerToClick(whole, beginsHand || (isClickable && around.hasRows), isSmall);
+    offerToClick(whole, {
+      isWhole: beginsHand || (isClickable && around.hasRows),
+      isSmall,
+      isDoubtful: around.showsHands && !hasHand,
+    });
   }
   return whole;
+}
+
+/** Returns "star 4 of 5" for the fourth sign in a row if its parts are only called "star" each. */
+function nameOfSign({ role, name = '' }: FullNode, attributes: Record<string, string>): string {
+  const { 'aria-posinset': place, 'aria-setsize': count } = attributes;
+  const [word, ...others] = name.split(' ');
+  const isSign =
+    role === 'radio' && place && others.length > 0 && others.every((one) => one === word);
+  return isSign ? `${word} ${place} of ${count}` : '';
+}
+
+/** The day, month or year of a date often is a field of its own, with an example in it. */
+function isEmptyPart({ role }: FullNode, { 'aria-valuenow': now, type }: Record<string, string>) {
+  return role === 'spinbutton' && now === undefined && type === undefined;
+}
+
+/** The browser counts with few digits, and calls an empty part 0. */
+function valueIn(node: FullNode, attributes: Record<string, string>): string | undefined {
+  if (node.value === undefined || isEmptyPart(node, attributes)) return undefined;
+  return String(node.value).replace(/^-?\d+\.\d{7,}$/, (text) =>
+    String(Number(Number(text).toPrecision(7))),
+  );
+}
+
+function placeholderOf(node: FullNode, attributes: Record<string, string>): string | undefined {
+  const text = isEmptyPart(node, attributes) ? textsIn(node).join('') : attributes.placeholder;
+  return text && WORD.test(text) ? text : undefined;
+}
+
+function isMarkedByHand({ isClickable, cursor, tag }: PageElement): boolean {
+  return (
+    isClickable && cursor === 'pointer' && !/^(a|button|input|label|select|summary)$/.test(tag)
+  );
 }
 
 /** The same symbol can mean "open" here and "paid" there. Screen readers hear what it means. */

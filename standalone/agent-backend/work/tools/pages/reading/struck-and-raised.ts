@@ -23,7 +23,8 @@ export const nameToShow = (node: PageNode) => nameMadeOf(node, withRaisedDigits)
 
 /** Most names are made of the texts inside. */
 function nameMadeOf(node: PageNode, draw: (text: PageNode) => string): string {
-  const texts = node.name ? findAll(node, isText) : [];
+  if (!node.name) return node.label ?? '';
+  const texts = findAll(node, isText);
   if (!texts.some((text) => draw(text) !== text.name)) return node.name;
   let done = '';
   let rest = node.name;

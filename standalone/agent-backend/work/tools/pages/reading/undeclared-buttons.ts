@@ -33,7 +33,10 @@ export function offerArrows(node: PageNode): {
  * Many pages listen for clicks without saying that something is a button. If they do so in one place for
  * all of their elements, only the hand tells which of them are meant.
  */
-export function offerToClick(node: PageNode, isWhole: boolean, isSmall: boolean): void {
+export function offerToClick(
+  node: PageNode,
+  { isWhole, isSmall, isDoubtful }: { isWhole: boolean; isSmall: boolean; isDoubtful: boolean },
+): void {
   const texts = findAll(node, ({ children }) =>
     children.some((child) => isText(child) && WORD.test(child.name)),
   );
@@ -45,6 +48,7 @@ export function offerToClick(node: PageNode, isWhole: boolean, isSmall: boolean)
   const others = findAll(node, ({ use, role }) => Boolean(use) || role === 'LabelText');
   const hasOthers = others.some(({ use }) => use);
   const taken = new Set(hasOthers ? others.flatMap((one) => findAll(one, () => true)) : []);
+  if (showChoice(node, others, taken)) return;
   const canBeBeside = (isWhole || isItem(node)) && !isForOthers(node, others, taken);
   const button = hasOthers ? canBeBeside && texts.find((text) => !taken.has(text)) : node;
   if (!button) return;
@@ -54,10 +58,20 @@ export function offerToClick(node: PageNode, isWhole: boolean, isSmall: boolean)
     node.mayBeArrow = isSmall;
     return;
   }
-  Object.assign(button, { name, use: 'button' });
+  Object.assign(button, { name, use: isDoubtful && !isItem(button) ? 'text' : 'button' });
   if (findAll(button, (one) => taken.has(one)).length > 0) {
     for (const text of own) text.isInName = true;
   }
+}
+
+/** Returns whether all of it belongs to one list, which shows its choice beside the field that screen readers know. */
+function showChoice(node: PageNode, others: PageNode[], taken: Set<PageNode>): boolean {
+  const [field, ...more] = others.filter(({ use }) => use);
+  if (field?.use !== 'combobox' || more.length > 0 || node.height > ICON.most) return false;
+  const texts = findAll(node, isText).filter((text) => !taken.has(text));
+  field.value ||= texts.map(({ name }) => name.trim()).join(' ');
+  for (const text of texts) text.name = '';
+  return true;
 }
 
 /** Whether the whole card or row usually does the same as one of the `others` in it. */

@@ -92,7 +92,7 @@ function offersToAdd(option: string, name: string): boolean {
 
 async function open(list: OwnList): Promise<void> {
   const isOpen = () => list.evaluate((one) => one.isOpen());
-  if (await isOpen()) return;
+  if (await isOpen()) return listenToKeys(list);
   const isFocused = await list.evaluate((one) => one.focus());
   if (isFocused) {
     for (const isWithAlt of [false, true]) {
@@ -104,6 +104,14 @@ async function open(list: OwnList): Promise<void> {
   }
   await list.evaluate((one) => one.click());
   await until(isOpen, REACTION_MS);
+}
+
+/** A click may have opened the list without moving the focus, and keys go there. */
+async function listenToKeys(list: OwnList): Promise<void> {
+  const hasCurrent = () => list.evaluate((one) => one.look('') !== null);
+  if ((await list.evaluate((one) => one.takesText())) || (await hasCurrent())) return;
+  await list.evaluate((one) => one.press('ArrowDown'));
+  if (!(await until(hasCurrent, REACTION_MS))) await list.evaluate((one) => one.focus());
 }
 
 /** Lists for several choices stay open, and some cover the rest of the page. */
