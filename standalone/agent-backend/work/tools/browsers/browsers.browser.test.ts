@@ -1,10 +1,11 @@
 import { createServer } from 'node:http';
+import type { Browser, Target } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test, vi } from 'vitest';
 import type { ChatRunRequest } from '#api/backend.ts';
 import { startBrowser } from '#host/platform/drawn-over-page/layer-in-browser.ts';
 import { listenOnLoopback } from '#loopback/listen.ts';
 import { freePort } from '../../../../../tools/services.mjs';
-import { Browsers, idOf } from './browsers.ts';
+import { Browsers, controlOf, idOf } from './browsers.ts';
 
 /** What the host answers to agents that ask for a view. */
 let given: (string | null)[] = [];
@@ -58,4 +59,14 @@ test('a task waits for a browser until another task ends, and can be stopped mea
   host.closeAllConnections();
   await expect(beginTask().take({ signal })).rejects.toThrow('No browser is free');
   await browsers.leave();
+});
+
+test('a task controls the browser while another one that does is ending', async () => {
+  const ending = {
+    type: () => 'browser',
+    createCDPSession: () => Promise.reject(new Error('No target with given id found')),
+  } as unknown as Target;
+  const targets = [ending, ...browser.targets()];
+  const control = await controlOf({ targets: () => targets } as Browser);
+  expect((await control.send('Target.getTargetInfo')).targetInfo.type).toBe('browser');
 });

@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises';
-import type { Browser, ConnectOptions, Page, Target } from 'puppeteer-core';
+import type { Browser, CDPSession, ConnectOptions, Page, Target } from 'puppeteer-core';
 import type { ChatRunRequest, RunBrowser } from '#api/backend.ts';
 import { socketOf } from '#browsers/devtools.ts';
 import { say } from '../../../../texts/index.ts';
@@ -187,6 +187,18 @@ async function pageWith(id: string, browser: Browser): Promise<Page | null> {
   const target = browser.targets().find((one) => idOf(one) === id);
   const page = target?.page().catch(() => null);
   return (await Promise.race([page, sleep(PAGE_LIMIT_MS, null, { ref: false })])) ?? null;
+}
+
+/**
+ * Returns a session that controls the whole browser. There is a target for each program that does so, and Puppeteer's
+ * `browser.target()` may be that of another task, which fails if that is just ending.
+ */
+export async function controlOf(browser: Browser): Promise<CDPSession> {
+  for (const target of browser.targets().filter((one) => one.type() === 'browser')) {
+    const control = await target.createCDPSession().catch(() => null);
+    if (control) return control;
+  }
+  throw new Error('The browser is ending');
 }
 
 /** Puppeteer has this for itself, so its types leave it out. */

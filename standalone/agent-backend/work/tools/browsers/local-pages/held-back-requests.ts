@@ -1,6 +1,6 @@
 import type { Browser, CDPSession, Page, Protocol } from 'puppeteer-core';
 import { addressesOfThisComputer, isOwnPage } from '../../../said/this-computer.ts';
-import { idOf } from '../browsers.ts';
+import { controlOf, idOf } from '../browsers.ts';
 import { findAfterTask, TabAfterTask } from './after-the-task.ts';
 import { withoutUntold, withPolicies } from './limits-in-page.ts';
 import { type Guard, OtherSites } from './questions-about-sites.ts';
@@ -114,7 +114,7 @@ export class OwnPages {
   /** Tabs that pages open are watched before they load anything. */
   private async watchOpened(browser: Browser): Promise<void> {
     if (this.browsers.has(browser)) return;
-    const session = await browser.target().createCDPSession();
+    const session = await controlOf(browser);
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const { targetId: id, openerId = '' } = targetInfo;
       const tab = session.connection()?.session(sessionId);

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Page } from 'puppeteer-core';
 import { realPlace } from '#disk/inside.ts';
 import type { MadeFiles } from '../../agents-own-files.ts';
-import type { Browsers } from '../../browsers/browsers.ts';
+import { type Browsers, controlOf } from '../../browsers/browsers.ts';
 import type { OpenedTabs } from './new-tabs.ts';
 
 /** Small files are there by then. */
@@ -36,7 +36,7 @@ export class Downloads {
     if (this.watched.has(browser)) return;
     this.watched.add(browser);
     const hasViews = this.browsers.hasViews(browser);
-    const session = await browser.target().createCDPSession();
+    const session = await controlOf(browser);
     const own = new Map<string, Download>();
     session.on('Browser.downloadWillBegin', ({ guid, frameId, suggestedFilename: name }) => {
       // The browser tells about all pages.

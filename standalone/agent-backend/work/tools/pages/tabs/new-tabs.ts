@@ -1,7 +1,7 @@
 import { EventEmitter } from 'node:events';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { Browser, Page } from 'puppeteer-core';
-import { idOf } from '../../browsers/browsers.ts';
+import { controlOf, idOf } from '../../browsers/browsers.ts';
 import type { FullFrame } from '../reading/unheard-by-screen-readers.ts';
 
 /** How long a new tab gets to show a page, or to close. */
@@ -25,7 +25,7 @@ export class OpenedTabs extends EventEmitter<{ opened: [] }> {
     const browser = tab.browser();
     if (this.browsers.has(browser)) return;
     this.browsers.add(browser);
-    const session = await browser.target().createCDPSession();
+    const session = await controlOf(browser);
     session.on('Target.targetCreated', ({ targetInfo: { targetId, openerId = '' } }) => {
       if (!this.hasFrame(openerId)) return;
       this.opened.add(targetId);
