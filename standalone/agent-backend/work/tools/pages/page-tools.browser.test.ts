@@ -197,6 +197,9 @@ const PAGES: Record<string, string> = {
       colours.showModal();
       colours.onscroll = () => { if (colours.scrollTop > 900) colours.append('Blue'); };
     </script>`,
+  '/long-form': `<title>Address</title><h1>Address</h1><form>
+    ${['Name', 'Street', 'Town'].map((name) => `<p style="height: 400px"><label>${name} <input></label>`).join('')}
+    <p><button>Send</button></form>`,
   '/terms-box': `<title>Terms</title><dialog id=ask>
     <div id=terms style="width: 200px; height: 60px; overflow: auto"><p>Terms<p style="height: 900px">Fees</div>
     <button id=agree disabled>I agree</button></dialog><script>
@@ -494,6 +497,11 @@ test('reading on after the last part scrolls, and shows all that is new', async 
   expect(terms).toMatch(/"I agree" disabled[\s\S]* scrolls on/);
   await use('read_page', { part: 2 });
   expect(await use('read_page')).toMatch(/"I agree"$/m);
+});
+
+test('a form that is longer than the window is not said to load more', async () => {
+  const form = await openAgent()('open_page', { url: `${address}/long-form` });
+  expect(form).toMatch(/button "Send"$/);
 });
 
 test('what is meant for one element never meets another', async () => {

@@ -4,7 +4,7 @@ import { withoutScripts } from '../asking/effect-of-step.ts';
 /** How long a page gets to react to a step. */
 const STEP_MS = 50;
 
-/** Whether any part of the page continues further down. */
+/** Whether a part of the page continues further down, and may load more there. */
 export function canScrollOn(page: Page): Promise<boolean> {
   return runIn(page, 0);
 }
@@ -41,6 +41,32 @@ async function scroll(top: Element, stepMs: number): Promise<boolean> {
     const y = (Math.max(start, 0) + Math.min(bottom, innerHeight)) / 2;
     return one.contains(document.elementFromPoint(x, y));
   }
+  /**
+   * Whether the page has a large list that may go on, or is mostly empty until one gets there. Forms, plans and
+   * the like have all that they have.
+   */
+  function mayGrow(): boolean {
+    const heightOf = (one: Element) => (one as HTMLElement).offsetHeight ?? 0;
+    const sum = (heights: number[]) => heights.reduce((whole, height) => whole + height, 0);
+    const fields = 'textarea, input:read-write:not([type=number])';
+    return [...document.querySelectorAll('body, body *')].some((box) => {
+      const parts = [...box.children];
+      const isEmpty = parts.length > 0 && heightOf(box) > 2 * innerHeight;
+      if (isEmpty && sum(parts.map(heightOf)) < heightOf(box) / 2) return true;
+      if (parts.length < 3) return false;
+      const alike = new Map<string, Element[]>();
+      for (const part of parts) {
+        if (part.matches('button, [role=button]') || part.querySelector(fields)) continue;
+        alike.set(part.tagName, [...(alike.get(part.tagName) ?? []), part]);
+      }
+      return [...alike.values()].some((items) => {
+        const [first, last] = [items[0], items.at(-1)].map((one) => one?.getBoundingClientRect());
+        const height = (last?.bottom ?? 0) - (first?.top ?? 0);
+        const isList = items.length >= 3 && items.length > parts.length / 2;
+        return isList && height > root.scrollHeight / 3;
+      });
+    });
+  }
   function continues(one: Element): boolean {
     if (one.scrollHeight - one.clientHeight - one.scrollTop < 2 || stuck.has(one)) return false;
     // In a dialog, one often has to have read a small box of terms.
@@ -57,7 +83,7 @@ async function scroll(top: Element, stepMs: number): Promise<boolean> {
   }
 
   let part = findLargest();
-  if (stepMs === 0) return part !== undefined;
+  if (stepMs === 0) return part !== undefined && (part !== root || mayGrow());
   let hasMoved = false;
   let hasChanged = false;
   const watching = new MutationObserver(() => {
