@@ -200,6 +200,17 @@ const PAGES: Record<string, string> = {
   '/long-form': `<title>Address</title><h1>Address</h1><form>
     ${['Name', 'Street', 'Town'].map((name) => `<p style="height: 400px"><label>${name} <input></label>`).join('')}
     <p><button>Send</button></form>`,
+  '/trip': `<title>Trip</title>${['From', 'To']
+    .map(
+      (name) =>
+        `<div><label>${name} <input oninput="offerToClear(this)"></label><button>Open</button></div>`,
+    )
+    .join('')}<script>
+      function offerToClear(field) {
+        document.querySelector('.clear')?.remove();
+        field.parentElement.insertAdjacentHTML('afterend', '<button class=clear>Clear</button>');
+      }
+    </script>`,
   '/terms-box': `<title>Terms</title><dialog id=ask>
     <div id=terms style="width: 200px; height: 60px; overflow: auto"><p>Terms<p style="height: 900px">Fees</div>
     <button id=agree disabled>I agree</button></dialog><script>
@@ -562,8 +573,7 @@ Guests
 [picture without text]
 Closed on Mondays
 ~~12 euros~~
-8 euros
-…`);
+8 euros`);
 });
 
 test('signs are told by how many are filled, or as such that only the eye can tell', async () => {
@@ -663,6 +673,18 @@ test('rows, cards and items can be clicked although the page only listens for al
   ]) {
     expect(await use('click', { ref })).toContain(`Title: ${title}`);
   }
+});
+
+test('buttons keep their refs when others come beside them, but never hand them on to another field', async () => {
+  const use = openAgent();
+  const trip = await use('open_page', { url: `${address}/trip` });
+  const from = await use('type_text', { ref: refOf(trip, 'From'), text: 'Bern' });
+  const to = await use('type_text', { ref: refOf(trip, 'To'), text: 'Basel' });
+  expect([refsOf(from, 'Open'), refsOf(to, 'Open')]).toEqual([
+    refsOf(trip, 'Open'),
+    refsOf(trip, 'Open'),
+  ]);
+  expect(refOf(to, 'Clear')).not.toBe(refOf(from, 'Clear'));
 });
 
 test('a choice keeps its ref when it is drawn anew, and hidden ones are made without the mouse', async () => {

@@ -20,6 +20,9 @@ const YEAR = /(?<!\d)(19|20)\d\d(?!\d)/;
 /** Models in a hurry guess the refs of what they haven't seen yet. So these don't simply go on. */
 const GAP = 20;
 
+/** Stands before the name of a button in what a part of the page says. */
+const BUTTON = '\0';
+
 type Known = Usable & { ref: string };
 
 /**
@@ -88,14 +91,28 @@ export class PageRefs {
 }
 
 const keyOf = ({ id }: PageNode, title: string) => `${id} ${title}`;
+const saysMoreThanButtons = (text: string, name: string) =>
+  text.split('\n').some((part) => !part.startsWith(BUTTON) && part !== name);
 const isNamelessField = ({ name, use = '' }: PageNode) => !name && FIELD.test(use);
 const withoutNumbers = (text: string) => text.replace(/\d+/g, '');
 
-/** Numbers may change, such as an amount or the time that is left. */
+/** Numbers may change, such as an amount or the time that is left, and buttons come and go. */
 function isStill(before: string, now: string, others: Usable[]): boolean {
   if (before === now) return true;
   const isMoved = others.some(({ about }) => about === now);
-  return !isMoved && withoutNumbers(before) === withoutNumbers(now);
+  if (isMoved) return false;
+  return (
+    withoutNumbers(before) === withoutNumbers(now) ||
+    hasOnlyMoreButtons(before, now) ||
+    hasOnlyMoreButtons(now, before)
+  );
+}
+
+/** For example the one that clears a field, which is only there while that is filled in. */
+function hasOnlyMoreButtons(less: string, more: string): boolean {
+  const rest = less.split('\n');
+  const added = more.split('\n').filter((text) => text !== rest[0] || !rest.shift());
+  return rest.length === 0 && added.every((text) => text.startsWith(BUTTON));
 }
 
 function findUsable(
@@ -111,8 +128,8 @@ function findUsable(
     });
     const text =
       node.use || node.children.length === 0
-        ? node.name
-        : inside.filter((one) => one.trim()).join(' ');
+        ? `${node.use === 'button' ? BUTTON : ''}${node.name.replaceAll('\n', ' ')}`
+        : inside.filter((one) => one.trim()).join('\n');
     texts.set(node, text);
     return text;
   }
@@ -145,7 +162,9 @@ function findUsable(
       const before = partBefore(node, title);
       const part =
         own.find(({ id }) => id === before) ??
-        (nodes.length > 1 ? own.at(-1) : own.find((one) => texts.get(one) !== node.name)) ??
+        (nodes.length > 1
+          ? own.at(-1)
+          : own.find((one) => saysMoreThanButtons(texts.get(one) ?? '', node.name))) ??
         node;
       const text = texts.get(part) ?? '';
       const saysMore = /\p{L}/u.test(text.replace(node.name, ''));
