@@ -53,6 +53,7 @@ import { Workspaces, workspaceRoutes } from './spaces/workspaces.ts';
 import { versionRoutes, withReason } from './versions/routes.ts';
 import { Versions } from './versions/versions.ts';
 import { forgetTask } from './work/forget-task.ts';
+import { loadWhenQuiet } from './work/model/early-packages.ts';
 import { keepToolCallers } from './work/model/weak-model.ts';
 import { InternetWords } from './work/said/outside-words.ts';
 import { type Script, ScriptedWork } from './work/scripted-work.ts';
@@ -280,7 +281,9 @@ export function createBackend(
   app.use(requireAccess(origins, capability));
   app.use((context, next) => {
     journalFeed.open(context.req.header('authorization'));
-    welcome(findAccount(context));
+    const account = findAccount(context);
+    if (account !== null) loadWhenQuiet();
+    welcome(account);
     return next();
   });
   app.get('/health', (context) => context.json({ status: 'ok' }));
