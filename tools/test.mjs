@@ -92,8 +92,10 @@ async function runEndToEndTests() {
   desktops.push(desktop);
   // That user has no shell.
   const how = { ...user, env: { ...desktop.env, SHELL: '/bin/sh' } };
-  await runPlaywright('End-to-end tests', 'ordinary-user', ['--grep-invert=@root'], how);
-  await runPlaywright('End-to-end tests for root', 'root', ['--grep=@root']);
+  await Promise.all([
+    runPlaywright('End-to-end tests', 'ordinary-user', ['--grep-invert=@root'], how),
+    runPlaywright('End-to-end tests for root', 'root', ['--grep=@root']),
+  ]);
 }
 
 /**
