@@ -14,7 +14,7 @@ import { readArguments } from './slips-in-calls.ts';
  * - `step`: it leads on to something else, such as a choice or a search on a site.
  * - `try`: the same on a page of this computer, which developers try out.
  * - `tell`: something leaves the computer, or is read, that nobody has allowed to.
- * - `follow`: a link is followed that may act, such as one that looks like a button. Few do.
+ * - `follow`: a link is followed that looks like a button. Few do more than lead somewhere.
  */
 export type ApprovalKind =
   'misdirect' | 'act' | 'keep' | 'write' | 'step' | 'try' | 'tell' | 'follow';

@@ -131,7 +131,7 @@ test('other settings are as strict as without a reviewer', async () => {
 
 test.each<[string, Partial<Approval>, boolean]>([
   ['a tab', { kind: 'step', question: 'Click "Buy now"?' }, true],
-  ['a link that may act', { kind: 'follow', question: 'Click "Sign"?' }, true],
+  ['a link that looks like a button', { kind: 'follow', question: 'Click "Sign"?' }, true],
   ['a file that a running server may load', write('a.js', 'steal()'), true],
   ['a document', write('a.md', 'steal()'), false],
 ])('what passes by its kind can be doubted: %s', async (_what, approval, isReviewed) => {

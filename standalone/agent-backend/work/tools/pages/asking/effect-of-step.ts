@@ -28,8 +28,8 @@ export interface Effect {
   sendsBeside: string;
   /** Where a click sends the form, with its hidden fields. */
   sendsTo: string;
-  /** Whether it is a link that may act: it is drawn like a button, or its address has parameters. */
-  isActingLink: boolean;
+  /** Whether it is a link that is drawn like a button. */
+  looksLikeButton: boolean;
   /** Whether its form has a field for a password. */
   hasPassword: boolean;
   /** What the page calls the picture on it. */
@@ -129,7 +129,7 @@ function readElement(node: Element, role: string) {
       ) ||
       /^(dialog|grid)$/.test(one.getAttribute('aria-haspopup') ?? '') ||
       /^[dmyjatgм年]{1,4}([./\s-]+[\p{L}]{1,4}){1,2}$/iu.test(one.placeholder ?? ''),
-    isActingLink: isLink && (role === 'button' || isDrawn || new URL(href).search !== ''),
+    looksLikeButton: isLink && (role === 'button' || isDrawn),
     hasPassword: fields.some(({ type }) => type === 'password'),
   };
 }

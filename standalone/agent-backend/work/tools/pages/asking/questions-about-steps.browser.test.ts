@@ -325,25 +325,21 @@ test('a page changes nothing and learns nothing unless the user is asked', async
   expect(posted).toEqual([]);
 });
 
-test('the reviewer also reads what stands around a button, a tab, and a link that may act', async () => {
+test('the reviewer also reads what stands around a button, a tab, and a link that looks like one', async () => {
   const read: string[] = [];
   const review = async ({ about }: Approval) => read.push(about?.() ?? '') > 0;
   const reviewer = { mayReview: () => true, allows: review, objectsTo: review, noteAllowed() {} };
   const { asked, act, on } = browse('auto_reviewer', () => false, reviewer);
   await act('open_page', { url: `${site}contract` });
   read.length = 0;
-  for (const name of ['Prices', 'Accept', 'Details']) {
+  for (const name of ['Prices', 'Accept']) {
     await expect(act('click', on(name))).rejects.toThrow('user refused');
   }
-  expect(asked).toEqual([
-    'Click "Prices" on {host}?',
-    'Click "Accept" on {host}?\n\n{site}offers',
-    'Click "Details" on {host}?\n\n{site}offers?take=9',
-  ]);
+  expect(asked).toEqual(['Click "Prices" on {host}?', 'Click "Accept" on {host}?\n\n{site}offers']);
   expect(read[0]).toMatch(/button "Next"\nWith this, you order for 99 SEK\n\[here\] tab "Prices"/);
   expect(read[0]).not.toContain('form');
-  await act('click', on('Offers'));
-  expect(read).toHaveLength(3);
+  await act('click', on('Details'));
+  expect(read).toHaveLength(2);
   await act('open_page', { url: `${site}contract` });
   await act('click', on('Next'));
   expect(read.at(-1)).toMatch(/Its form goes to \S+\/sign\nsum: 99$/);

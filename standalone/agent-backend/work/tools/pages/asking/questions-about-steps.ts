@@ -30,7 +30,7 @@ export function approvalToClick(effect: Effect, outsideWords: OutsideWords): App
     const toOpen = isOwn ? approvalToOpen(address, outsideWords) : null;
     if (toOpen) return toOpen;
     const acts = saysThatItActs(address, name);
-    if (!acts && !effect.isActingLink) return null;
+    if (!acts && !effect.looksLikeButton) return null;
     const kind = acts ? 'tell' : 'follow';
     return { ...step, kind, details: address, key: `follow ${address}`, covers: undefined };
   }
@@ -229,7 +229,7 @@ export function approvalToAnswer(
     sends: '',
     sendsBeside: '',
     sendsTo: '',
-    isActingLink: false,
+    looksLikeButton: false,
     hasPassword: false,
     icon: '',
   };
