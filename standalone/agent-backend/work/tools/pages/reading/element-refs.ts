@@ -131,7 +131,8 @@ function findUsable(
         ? `${node.use === 'button' ? BUTTON : ''}${node.name.replaceAll('\n', ' ')}`
         : inside.filter((one) => one.trim()).join('\n');
     texts.set(node, text);
-    return text;
+    // What a tab shows says nothing about what is beside it.
+    return node.role === 'tabpanel' ? '' : text;
   }
   learn(tree);
 
@@ -166,7 +167,8 @@ function findUsable(
           ? own.at(-1)
           : own.find((one) => saysMoreThanButtons(texts.get(one) ?? '', node.name))) ??
         node;
-      const text = texts.get(part) ?? '';
+      const panels = own.slice(0, own.indexOf(part)).filter(({ role }) => role === 'tabpanel');
+      const text = [part, ...panels].map((one) => texts.get(one)).join('\n');
       const saysMore = /\p{L}/u.test(text.replace(node.name, ''));
       const about = saysMore || nodes.length === 1 ? text : `${textBefore(part)} ${text}`;
       const list = parents.get(part)?.id;
