@@ -54,6 +54,7 @@ test('Enter sends, but not while an input method is using it', async () => {
   await page.keyboard.press('Enter');
   expect(await read('sent')).toHaveLength(1);
   await page.evaluate('write("")');
+  await vi.waitFor(async () => expect(await text()).toBe(''));
   await stopClock(1600);
   expect(await page.$('::-p-text(Message cannot be empty)')).toBeNull();
   await page.keyboard.press('Enter');
