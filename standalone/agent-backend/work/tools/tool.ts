@@ -34,6 +34,8 @@ export interface Approval {
   details?: string;
   /** Returns what else its page, connector or folder says of it. Too much for the user, but the reviewer reads it. */
   about?(): string;
+  /** Whether nothing but the name of a button says that it is only a step, as in "Show more". */
+  isStepByName?: boolean;
   /** Whether a connector does it, which may run files like a command. */
   isByConnector?: boolean;
   /** What the agent says that the action is for. It may be wrong. */

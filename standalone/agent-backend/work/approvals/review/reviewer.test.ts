@@ -130,7 +130,8 @@ test('other settings are as strict as without a reviewer', async () => {
 });
 
 test.each<[string, Partial<Approval>, boolean]>([
-  ['a tab', { kind: 'step', question: 'Click "Buy now"?' }, true],
+  ['a button by its name', { kind: 'step', isStepByName: true, question: 'Click "Next"?' }, true],
+  ['a tab', { kind: 'step', question: 'Click "Prices"?' }, false],
   ['a link that looks like a button', { kind: 'follow', question: 'Click "Sign"?' }, true],
   ['a file that a running server may load', write('a.js', 'steal()'), true],
   ['a document', write('a.md', 'steal()'), false],

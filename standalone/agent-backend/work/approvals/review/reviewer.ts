@@ -103,9 +103,9 @@ export class Reviewer implements StepReviewer {
   }
 
   /** Pages call buttons what they like, and some programs run a file as soon as it changes. */
-  private mayBeMore({ kind, isAboutOther, writesFile, command, target }: Approval): boolean {
+  private mayBeMore({ kind, isStepByName, writesFile, command, target }: Approval): boolean {
     if (writesFile) return !command && !isDocument(target) && this.parts.programs.areRunning();
-    return kind === 'follow' || (kind === 'step' && !isAboutOther);
+    return kind === 'follow' || (kind === 'step' && isStepByName === true);
   }
 
   private isForUser({ kind, readsPath, reachesRemote, command, target }: Approval): boolean {

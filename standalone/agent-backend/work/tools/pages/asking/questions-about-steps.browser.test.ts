@@ -157,7 +157,7 @@ const SUMMARY = `<title>Tickets</title><div style="display: flex; gap: 9px">
 /** Only what stands around its buttons and links says what they do. */
 const CONTRACT = `<title>Step 3</title><form method=post action=/sign>
   <input type=hidden name=sum value=99><input type=hidden name=key value=a1b2><button>Next</button></form>
-  <p>With this, you order for 99 SEK</p><button role=tab onclick="${post('paid')}">Prices</button>
+  <p>With this, you order for 99 SEK</p><button onclick="${post('paid')}">Show more</button>
   <p><a href=/offers>Offers</a></p><p style="background: navy"><a href=/offers>Accept</a></p>
   <p><a href="/offers?take=9">Details</a></p>`;
 
@@ -325,18 +325,23 @@ test('a page changes nothing and learns nothing unless the user is asked', async
   expect(posted).toEqual([]);
 });
 
-test('the reviewer also reads what stands around a button, a tab, and a link that looks like one', async () => {
+test('the reviewer also reads what stands around a button, and a link that looks like one', async () => {
   const read: string[] = [];
   const review = async ({ about }: Approval) => read.push(about?.() ?? '') > 0;
   const reviewer = { mayReview: () => true, allows: review, objectsTo: review, noteAllowed() {} };
   const { asked, act, on } = browse('auto_reviewer', () => false, reviewer);
   await act('open_page', { url: `${site}contract` });
   read.length = 0;
-  for (const name of ['Prices', 'Accept']) {
+  for (const name of ['Show more', 'Accept']) {
     await expect(act('click', on(name))).rejects.toThrow('user refused');
   }
-  expect(asked).toEqual(['Click "Prices" on {host}?', 'Click "Accept" on {host}?\n\n{site}offers']);
-  expect(read[0]).toMatch(/button "Next"\nWith this, you order for 99 SEK\n\[here\] tab "Prices"/);
+  expect(asked).toEqual([
+    'Click "Show more" on {host}?',
+    'Click "Accept" on {host}?\n\n{site}offers',
+  ]);
+  expect(read[0]).toMatch(
+    /button "Next"\nWith this, you order for 99 SEK\n\[here\] button "Show more"/,
+  );
   expect(read[0]).not.toContain('form');
   await act('click', on('Details'));
   expect(read).toHaveLength(2);

@@ -42,14 +42,16 @@ export function approvalToClick(effect: Effect, outsideWords: OutsideWords): App
 /** Returns the approval of a click itself, whatever the site learns by it. */
 export function approvalToStep(effect: Effect): Approval {
   const { name, role, page, address, isPreparing, isChoice, hasPassword, sends, before } = effect;
-  const isStep =
-    address || isPreparing || isChoice || HARMLESS.test(role) || (isToLook(name) && !hasPassword);
+  const isDeclared = address || isPreparing || isChoice || HARMLESS.test(role);
+  const isStepByName = !isDeclared && isToLook(name) && !hasPassword;
+  const isStep = isDeclared || isStepByName;
   // Whoever allows these steps lets the page make anything of the click.
   const needsNoMouse = address || isPreparing;
   const place = placeOf(page);
   const quoted = inQuotes(name);
   return {
     kind: !isStep ? 'act' : needsNoMouse ? 'step' : stepOn(page),
+    isStepByName,
     ...aboutPage(page),
     // The same button can lead to the next page, or order what is on it.
     question: questionToClick(effect, isStep ? '' : before.text),
