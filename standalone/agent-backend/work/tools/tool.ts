@@ -33,7 +33,7 @@ export interface Approval {
   /** The exact command, or the change to the file. Shown as it is, below the question. */
   details?: string;
   /** Returns what else its page, connector or folder says of it. Too much for the user, but the reviewer reads it. */
-  about?(): string;
+  about?(): string | Promise<string>;
   /** Whether nothing but the name of a button says that it is only a step, as in "Show more". */
   isStepByName?: boolean;
   /** Whether a connector does it, which may run files like a command. */

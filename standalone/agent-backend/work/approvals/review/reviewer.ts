@@ -98,7 +98,7 @@ export class Reviewer implements StepReviewer {
     const before = prepared.flatMap(({ text }) => text ?? []);
     if (before.length < prepared.length) return 'ask';
     const words = user.messages.map(({ text }) => text);
-    const wanted = { user: words, step, about: about?.(), before: [...new Set(before)] };
+    const wanted = { user: words, step, about: await about?.(), before: [...new Set(before)] };
     return judge(model, wanted, { signal, used });
   }
 

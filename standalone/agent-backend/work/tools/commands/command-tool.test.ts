@@ -45,10 +45,10 @@ test.skipIf(process.platform === 'win32')(
         'git init -q && git config core.fsmonitor "touch x" && git config user.name "Ann B"';
       await run_command?.use({ command: set }, how);
       const status = await run_command?.approval?.({ command: 'git commit', purpose: '' });
-      expect(status?.about?.()).toBe("Git's settings here:\ncore.fsmonitor=touch x");
+      expect(await status?.about?.()).toBe("Git's settings here:\ncore.fsmonitor=touch x");
       await run_command?.use({ command: 'ln -s /etc/passwd tea.txt' }, how);
       const read = await run_command?.approval?.({ command: 'cat tea.txt', purpose: '' });
-      expect(read?.about?.()).toMatch(/tea\.txt -> \S*\/passwd$/);
+      expect(await read?.about?.()).toMatch(/tea\.txt -> \S*\/passwd$/);
 
       const long = 'seq 9000; echo the secret recipe; seq 9000';
       const result = String(await run_command?.use({ command: long }, how));

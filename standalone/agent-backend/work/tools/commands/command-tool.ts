@@ -68,17 +68,12 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           canAllowForLong && !arrangement
             ? await stateOfCommand(command, folder, await programFolders)
             : null;
-        const programsOfGit = /\bgit\b/.test(command) ? await programsInSettings(folder) : '';
-        const about = [
-          ...linksIn(state?.state ?? {}),
-          ...(programsOfGit ? [`Git's settings here:\n${programsOfGit}`] : []),
-        ];
         const asked: Approval = {
           kind: 'act',
           title: say('Run a command'),
           question: say('Run this command?'),
           details: command,
-          about: () => about.join('\n'),
+          about: () => whatCommandHides(command, folder, state?.state),
           purpose: shortLine(purpose),
           target: folder,
           key: `run ${command}`,
@@ -134,11 +129,17 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
   };
 }
 
-/** Says where links lead out of the folder. */
-function linksIn({ folder = '', ...files }: LastingState): string[] {
-  return Object.entries(files).flatMap(([path, place]) =>
-    path.endsWith(LINK) && !isInside(folder, place) ? `${path} ${place}` : [],
+/** Returns where links lead out of the folder, and which programs Git would start. */
+async function whatCommandHides(
+  command: string,
+  folder: string,
+  { folder: root = '', ...files }: LastingState = {},
+): Promise<string> {
+  const links = Object.entries(files).flatMap(([path, place]) =>
+    path.endsWith(LINK) && !isInside(root, place) ? `${path} ${place}` : [],
   );
+  const programs = /\bgit\b/.test(command) ? await programsInSettings(folder) : '';
+  return [...links, ...(programs ? [`Git's settings here:\n${programs}`] : [])].join('\n');
 }
 
 /**
