@@ -478,7 +478,7 @@ test('a long page is shown in parts, with what an action changed, and can be sea
   const all = await readFile(file, 'utf8');
   const after = await use('click', { ref: refOf(all, 'Choose') });
   expect(after).toContain('Last words');
-  expect(after).toContain('New elsewhere:\nOne chosen\n');
+  expect(after).toContain('\nOne chosen\n…\n');
   expect(after.length).toBeLessThan(3000);
   const unseen = 'No change can be seen on the page.';
   expect(after).not.toContain(unseen);

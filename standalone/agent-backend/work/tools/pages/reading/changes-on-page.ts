@@ -1,22 +1,45 @@
-import { diffLines } from 'diff';
+import { diffArrays } from 'diff';
+import { shortLine } from '../../shorten.ts';
 
-/** How much is shown before and after what was used, in characters. */
-const NEAR = 1500;
-const MOST_NEW_LINES = 20;
+/** How much is shown before and after what was used, in characters. The more is new, the less. */
+const NEAR = { most: 1500, least: 500 };
+const MOST_NEW = 8000;
 const COMPARING_LIMIT_MS = 1000;
 
-/** Returns the text near an element, and what is new in the rest. Null if the element is gone. */
+interface Line {
+  text: string;
+  isNew: boolean;
+}
+
+/** Returns what is new, and what is near an element, in the order of the page. Null if the element is gone. */
 export function changesAround(ref: string, text: string, before: string): string | null {
-  const at = text.indexOf(`[${ref}]`);
-  if (at < 0) return null;
-  const start = at > NEAR ? text.lastIndexOf('\n', at - NEAR) + 1 : 0;
-  const end = text.indexOf('\n', at + NEAR);
-  const near = text.slice(start, end < 0 ? undefined : end);
-  if (near === text) return text;
-  const rest = `${text.slice(0, start)}\n${end < 0 ? '' : text.slice(end)}`;
-  const added = newLines(rest, before).slice(0, MOST_NEW_LINES);
-  const news = added.length > 0 ? `New elsewhere:\n${added.join('\n')}\n…\n` : '';
-  return `${start > 0 ? '…\n' : ''}${near}\n…\n${news}read_page shows the rest.`;
+  const used = text.split('\n').findIndex((line) => line.includes(`[${ref}]`));
+  if (used < 0) return null;
+  const lines = compare(before, text);
+  const shown = new Set<number>();
+  let length = 0;
+  for (const [index, line] of lines.entries()) {
+    if (!line.isNew) continue;
+    length += line.text.length;
+    if (length <= MOST_NEW) shown.add(index);
+  }
+  for (const step of [-1, 1]) {
+    let room = Math.max(NEAR.least, NEAR.most - length / 2);
+    for (let index = used; room > 0 && index >= 0 && index < lines.length; index += step) {
+      if (!shown.has(index)) room -= lines[index]?.text.length ?? 0;
+      shown.add(index);
+    }
+  }
+  const parts = lines.map((line, index) => {
+    if (shown.has(index)) return line.text;
+    return index === 0 || shown.has(index - 1) ? '…' : null;
+  });
+  if (!parts.includes('…')) return text;
+  const rest =
+    length > MOST_NEW
+      ? 'Not all that is new is shown here: read_page shows it.'
+      : 'Only what has not changed is left out: read_page shows it.';
+  return [...parts.filter((part) => part !== null), rest].join('\n');
 }
 
 /** Returns the lines that weren't there before, or not so often. */
@@ -32,8 +55,25 @@ export function newLines(text: string, before: string): string[] {
 
 /** Returns the lines that came in between, also those that say the same as others, such as a price. */
 export function addedText(before: string, now: string): string {
-  const changes = diffLines(`${before}\n`, `${now}\n`, { timeout: COMPARING_LIMIT_MS });
-  if (!changes) return `${newLines(now, before).join('\n')}\n`;
-  const added = changes.filter((change) => change.added);
-  return added.map(({ value }) => value).join('');
+  const added = compare(before, now).filter(({ isNew }) => isNew);
+  return added.map(({ text }) => `${text}\n`).join('');
+}
+
+/** Says in a line what is no longer there. */
+export function goneText(before: string, now: string): string {
+  const gone = addedText(now, before).replace(/ ?\[e\d+\] ?/g, '');
+  const lines = gone.split('\n').filter(Boolean);
+  return lines.length > 0 ? `No longer on the page: ${shortLine(lines.join('; '))}` : '';
+}
+
+function compare(before: string, now: string): Line[] {
+  const options = { timeout: COMPARING_LIMIT_MS };
+  const changes = diffArrays(before.split('\n'), now.split('\n'), options);
+  if (!changes) {
+    const added = new Set(newLines(now, before));
+    return now.split('\n').map((text) => ({ text, isNew: added.has(text) }));
+  }
+  return changes.flatMap(({ value, added, removed }) =>
+    removed ? [] : value.map((text) => ({ text, isNew: added })),
+  );
 }

@@ -9,7 +9,7 @@ import { keepPdf } from '../tabs/pdf-in-tab.ts';
 import type { PageTabs } from '../tabs/tabs.ts';
 import { notePhase, untilQuiet, untilSettled } from '../waiting/until-loaded.ts';
 import { unlessDone } from '../waiting/until-still.ts';
-import { addedText, changesAround, newLines } from './changes-on-page.ts';
+import { addedText, changesAround, goneText, newLines } from './changes-on-page.ts';
 import { PageRefs } from './element-refs.ts';
 import type { PageNode } from './page-node.ts';
 import { describePage } from './page-text.ts';
@@ -44,6 +44,8 @@ interface Used {
   used?: string;
   /** Whether it reads the page again before it decides anything. */
   isFollowed?: boolean;
+  /** Whether the agent has been told what that changed. */
+  isTold?: boolean;
 }
 
 /** What an agent has read of its pages, and finds there again. */
@@ -72,7 +74,12 @@ export class PageReader {
    * Returns a part of the page. After an action on it, only what is near and what is new, and only what is new if
    * more actions follow.
    */
-  async read({ part = 1, used, isFollowed }: Used & { part?: number } = {}): Promise<string> {
+  async read({
+    part = 1,
+    used,
+    isFollowed,
+    isTold,
+  }: Used & { part?: number } = {}): Promise<string> {
     const { tabs } = this;
     await tabs.resume();
     const open = tabs.opened();
@@ -88,10 +95,12 @@ export class PageReader {
     const isSame = used && isKnown;
     const { lastRead } = this;
     const head = await this.headOf(open);
-    if (isSame && tabs.notes.length === 0 && head === lastRead.head && text === lastRead.text) {
-      tabs.note('No change can be seen on the page.');
+    const added = () => addedText(lastRead.text, text).replace(/^\n/gm, '').trimEnd();
+    const news = isSame && isFollowed ? added() : null;
+    const isNothingNew = news === '' || text === lastRead.text;
+    if (isSame && !isTold && isNothingNew && head === lastRead.head && tabs.notes.length === 0) {
+      tabs.note(goneText(lastRead.text, text) || 'No change can be seen on the page.');
     }
-    const news = isSame && isFollowed ? newLines(text, lastRead.text).join('\n') : null;
     if (news !== null && news.length <= PART_LENGTH) {
       const lines = [...(head === lastRead.head ? [] : [head]), ...tabs.notes, news];
       tabs.forgetNotes();
@@ -118,7 +127,7 @@ export class PageReader {
   async readRest(): Promise<string> {
     const { unshown: used, tabs } = this;
     if (!used || tabs.dialogs.isAnswering) return '';
-    return this.readNow({ used }).catch(() => '');
+    return this.readNow({ used, isTold: true }).catch(() => '');
   }
 
   /** `load` is given if the agent has just opened the page by its address, and does it again. */
