@@ -184,8 +184,8 @@ function findUsable(
 }
 
 /**
- * Returns what stands above whatever is named only by a number, such as the month above a day: pages
- * reuse the days of one month for the next.
+ * Returns what stands above whatever is named only by a number that is no price, such as the month above a day:
+ * pages reuse the days of one month for the next.
  */
 function headingsOfNumbers(tree: PageNode): Map<PageNode, string> {
   const headings = new Map<PageNode, string>();
@@ -198,7 +198,7 @@ function headingsOfNumbers(tree: PageNode): Map<PageNode, string> {
   /** `known` is what the names around the node say already. */
   function read(node: PageNode, known: string): void {
     const { name, use, options, role } = node;
-    const isNumber = /\d/.test(name) && !/\p{L}/u.test(name);
+    const isNumber = /\d/.test(name) && !/[\p{L}\p{Sc}]/u.test(name);
     if (use && isNumber) headings.set(node, ` under ${above.join(' ')}`);
     if (role === 'heading') above = [];
     if (options) hear(options.find(({ selected }) => selected)?.name ?? '');
