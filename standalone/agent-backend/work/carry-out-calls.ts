@@ -5,7 +5,13 @@ import { BROKEN_ARGUMENTS, IN_CIRCLES } from './going-in-circles.ts';
 import { INTERRUPTED } from './messages-to-model.ts';
 import type { ToolCall } from './model/model.ts';
 import { bothEnds } from './tools/shorten.ts';
-import { type Approval, changesSomething, type Tool, type ToolResult } from './tools/tool.ts';
+import {
+  type Approval,
+  changesSomething,
+  type Opened,
+  type Tool,
+  type ToolResult,
+} from './tools/tool.ts';
 
 /** In characters, at the beginning and at the end. */
 const SHOWN_OF_CALL = 200;
@@ -18,7 +24,7 @@ export async function carryOutCalls(run: Run, agent: Agent): Promise<void> {
   const toRun = open.flatMap(({ call, hasBegun }) => (hasBegun ? [] : call));
   let asked: Map<ToolCall, Asked> | undefined;
   let hasFailed = false;
-  const unread: string[] = [];
+  const unread: Opened[] = [];
   for (const [index, { call, hasBegun }] of open.entries()) {
     await run.mayGoOn();
     const { needsEarlier = false, asksAhead, showRest } = tools[call.name] ?? {};
@@ -74,14 +80,14 @@ async function askAhead(
 }
 
 /**
- * Returns the result for the model, even if the call fails. `unread` names what the calls before it in the
+ * Returns the result for the model, even if the call fails. `unread` is what the calls before it in the
  * same answer have opened.
  */
 async function carryOut(
   run: Run,
   agent: Agent,
   call: ToolCall,
-  { unread, isFollowed, asked }: { unread: string[]; isFollowed: boolean; asked?: Asked },
+  { unread, isFollowed, asked }: { unread: Opened[]; isFollowed: boolean; asked?: Asked },
 ): Promise<ToolResult> {
   const { tools, conversation, shownWork, permissions, changes } = agent;
   if (conversation.circles.isEnoughOf(call)) return IN_CIRCLES;
@@ -94,7 +100,9 @@ async function carryOut(
     }
     if (!isRecord(call.input)) throw new Error(explainBroken(call.input));
     const input = tool.read(call.input);
-    if (unread.length > 0 && (await tool.isFinal?.(input))) throw new Error(explainUnread(unread));
+    for (const opened of unread) {
+      if (await tool.isFinal?.(input, opened)) throw new Error(explainUnread(unread));
+    }
     // Who allowed another call for the whole task may not know all that this one does.
     const isSeen = await asked?.answer;
     const label = tool.label?.(input);
@@ -124,8 +132,8 @@ async function carryOut(
   }
 }
 
-function explainUnread(opened: string[]): string {
-  const names = opened.map((name) => `"${name}"`).join(', ');
+function explainUnread(opened: Opened[]): string {
+  const names = opened.map(({ name }) => `"${name}"`).join(', ');
   return `Not done, because calls before it have opened what you have not read yet: ${names}. Read that, and then make this call again if it is still right.`;
 }
 

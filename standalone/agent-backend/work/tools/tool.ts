@@ -129,9 +129,15 @@ export type ToolResult =
       picture?: string;
       /** Whether an action that ran to its end didn't do what it should. */
       hasFailed?: boolean;
-      /** The name of what was opened to be read. The agent couldn't know it when it made its next calls. */
-      opened?: string;
+      /** What was opened to be read. The agent couldn't know it when it made its next calls. */
+      opened?: Opened;
     };
+
+export interface Opened {
+  name: string;
+  /** How the tool knows it. */
+  id: string;
+}
 
 export const WRONG_ARGUMENTS = 'The arguments are wrong.';
 
@@ -152,8 +158,8 @@ interface Implementation<Input> {
    * rely on it.
    */
   needsEarlier?: boolean;
-  /** Whether the agent must have read what earlier calls have opened, because this one may be final. */
-  isFinal?(input: Input): Promise<boolean>;
+  /** Whether the agent must have read what an earlier call has opened, because this one may be final. */
+  isFinal?(input: Input, opened: Opened): Promise<boolean>;
   /**
    * Returns what calls have left out because others were to follow them, or nothing. Tools that have this
    * show the same thing.

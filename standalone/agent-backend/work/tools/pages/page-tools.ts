@@ -12,7 +12,12 @@ import { type Approval, createTool, type Label, type Tool, type ToolUse } from '
 import { AskedSteps } from './asking/changed-since-question.ts';
 import { type Effect, effectOf } from './asking/effect-of-step.ts';
 import { approvalToClick, approvalToFill, approvalToStep } from './asking/questions-about-steps.ts';
-import { introductionOf, surroundingsOf, textAround } from './asking/surroundings.ts';
+import {
+  introductionOf,
+  isInOtherItem,
+  surroundingsOf,
+  textAround,
+} from './asking/surroundings.ts';
 import { type Found, PageReader } from './reading/page-reader.ts';
 import { nameToShow } from './reading/struck-and-raised.ts';
 import { PageTabs } from './tabs/tabs.ts';
@@ -185,9 +190,10 @@ export function pageTools(user: PageUser): Record<string, Tool> {
         return noteQuestion(input, approvalToClick(effect, outsideWords), found, effect);
       },
       // Buttons send, order and delete.
-      async isFinal({ ref }) {
-        const { use, name } = (await reader.find(ref)).node;
-        return /^(button|text)$/.test(use ?? '') && !isToLook(name);
+      async isFinal({ ref }, opened) {
+        const { node, tree } = await reader.find(ref);
+        const isButton = /^(button|text)$/.test(node.use ?? '') && !isToLook(node.name);
+        return isButton && !isInOtherItem(tree, node, opened.id);
       },
       async use(input, how) {
         const { ref } = input;
@@ -206,7 +212,9 @@ export function pageTools(user: PageUser): Record<string, Tool> {
           else await clicks.withMouse(found.element);
         });
         // A section is opened to be read.
-        return found.node.use === 'section' ? { text, opened: nameToShow(found.node) } : text;
+        const { node } = found;
+        const opened = { name: nameToShow(node), id: node.id };
+        return node.use === 'section' ? { text, opened } : text;
       },
     }),
     type_text: createTool('type_text', {

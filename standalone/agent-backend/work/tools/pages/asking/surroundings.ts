@@ -169,6 +169,29 @@ function itemsIn(tree: PageNode): Set<PageNode> {
   return items;
 }
 
+/**
+ * Whether a button stands in another item of a list than the element with this id, as in the cards of two products.
+ * Then neither is about the other. Items have buttons of the same names.
+ */
+export function isInOtherItem(tree: PageNode, button: PageNode, id: string): boolean {
+  const [opened] = findAll(tree, (one) => one.id === id);
+  if (!opened) return false;
+  const around = ancestorsOf(opened, tree);
+  const path = [button, ...ancestorsOf(button, tree)];
+  const at = path.findIndex((part) => around.includes(part));
+  const [item, list] = [path[at - 1], path[at]];
+  const otherItem = [opened, ...around][around.indexOf(list ?? tree)];
+  if (!item || !list || !otherItem) return false;
+  const namesIn = (part: PageNode) =>
+    findAll(part, ({ use, name }) => Boolean(use && name)).map(({ name }) => name);
+  const inItem = namesIn(item);
+  const countIn = (names: string[]) => names.filter((name) => name === button.name).length;
+  return (
+    countIn(namesIn(list)) > countIn(inItem) &&
+    namesIn(otherItem).some((name) => inItem.includes(name))
+  );
+}
+
 /** Keeps a sum of money that stands late in a long line. */
 function shortenLine(line: string): string {
   const start = line.search(SUM) - LONGEST_LINE / 2;

@@ -116,8 +116,8 @@ export class PageDialogs {
           ? null
           : approvalToAnswer(page, dialog.message(), text, outsideWords);
       },
-      isFinal: async (input) =>
-        (input as Given).ref === PROMPT || (await tool.isFinal?.(input)) === true,
+      isFinal: async (input, opened) =>
+        (input as Given).ref === PROMPT || (await tool.isFinal?.(input, opened)) === true,
       use: (input, how) => {
         const { ref, text } = input as Given;
         if (ref !== PROMPT) {
