@@ -30,6 +30,12 @@ const PAGES: Record<string, string> = {
     <div role=radio aria-checked=true aria-posinset=1 aria-setsize=2><i role=img aria-label=star></i> <i role=img aria-label=star></i></div>
     <button title=Window>18</button><ul><li aria-label="page 2">2</ul><p>Imprint</p>
     <ul id=list role=listbox hidden><li role=option aria-selected=false>Car 7<li role=option aria-selected=false>Car 9</ul>`,
+  '/basket': `<title>Basket</title><button onclick="this.remove()">Only essential</button>
+    <table><tr><th>Article<th>Size<th>Quantity</table><table><tr><td>Jacket<td>M<td><input type=number value=1></table>
+    <div><p>Boots</p><p>Sea blue</p><input type=number value=2></div>
+    <div><p>Reason</p><span role=combobox tabindex=0 aria-expanded=true aria-owns=list aria-labelledby=gift>Gift</span></div>
+    <p><a href="#">Top</a></p><p><a href="#/help">Help</a></p><p>Imprint</p>
+    <ul id=list role=listbox><li><div role=option id=gift>Gift</div><li><div role=option>Travel</div></ul>`,
   '/terms':
     '<title>Terms</title><p>All sales are final.</p><button onclick="window.close()">Agree</button>',
   '/long': `<title>Long</title><p id=total>Nothing chosen</p>${'<p>A paragraph of some length</p>'.repeat(3000)}
@@ -387,6 +393,26 @@ Imprint`);
   const open = await use('click', { ref: refOf(page, 'Car') });
   expect(open).toContain('combobox "Car" = "Any car" open (Car 7; Car 9)\n');
   expect(open).toMatch(/Imprint$/);
+});
+
+test('fields are named by their labels, not by what is said about other things', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/basket` });
+  expect(
+    page.replace(/e\d+/g, 'e').slice(page.indexOf('\n\n') + 2),
+  ).toBe(`[e] button "Only essential"
+| Article | Size | Quantity |
+| Jacket | M | [e] spinbutton "Quantity" = "1" |
+Boots
+Sea blue
+[e] spinbutton "" = "2"
+[e] combobox "Reason" = "Gift" open (Gift; Travel)
+[e] link "Top"
+[e] link "Help" → ${address}/basket#/help
+Imprint`);
+  expect(await use('click', { ref: refOf(page, 'Only') }, true)).toBe(
+    'No longer on the page: button "Only essential"',
+  );
 });
 
 test('an agent can click while the user is in another tab of the same browser', async () => {

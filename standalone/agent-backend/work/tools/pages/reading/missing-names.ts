@@ -1,12 +1,8 @@
-import { findAll, isText, type PageNode, WORD } from './page-node.ts';
+import { findAll, type PageNode } from './page-node.ts';
 import type { PageElement } from './unheard-by-screen-readers.ts';
 
 const HAS_ICON = /^(button|link|tab|menuitem|section)$/;
 const HAS_LABEL = /^(checkbox|radio|switch)$/;
-const FIELD = /^(combobox|listbox|slider|spinbutton|textbox|searchbox|date|datetime|time|color)$/;
-const LONGEST_LABEL = 60;
-/** How many parts of the page around a field are looked at for its label. */
-const MOST_AROUND = 6;
 
 /** Pages hide the labels of cards and seats from screen readers, which leaves the fields in them without a name. */
 export function nameByLabels(tree: PageNode, elements: Map<string, PageElement>): void {
@@ -26,25 +22,6 @@ export function nameByLabels(tree: PageNode, elements: Map<string, PageElement>)
     const name = names.get(labelAround(node.id, elements) ?? '') ?? '';
     node.name = name.replace(/\s+/g, ' ').trim();
   }
-}
-
-/** Many fields have nothing but a text or heading before them that says what they are. */
-export function labelFields(tree: PageNode): void {
-  let label: { text: string; around: PageNode[] } | undefined;
-  function read(node: PageNode, around: PageNode[]): void {
-    const { use = '', name, placeholder, children } = node;
-    if (FIELD.test(use)) {
-      const isNear = label && around.slice(-MOST_AROUND).some((one) => label?.around.includes(one));
-      if (!name && !placeholder && isNear) node.label = label?.text;
-      label = undefined;
-    } else if (isText(node) && WORD.test(name)) {
-      // One line can be several texts.
-      const line = (around.at(-1)?.children ?? []).filter(isText).map((one) => one.name);
-      const text = line.join('').trim();
-      label = text.length <= LONGEST_LABEL ? { text, around } : undefined;
-    } else if (!use || use === 'text') for (const child of children) read(child, [...around, node]);
-  }
-  read(tree, []);
 }
 
 /** Without names for icons, nothing would tell a star from the bin beside it. */

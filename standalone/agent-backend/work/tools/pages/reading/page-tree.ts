@@ -1,5 +1,6 @@
 import type { Page, SerializedAXNode } from 'puppeteer-core';
-import { labelFields, nameByLabels, nameIcons } from './missing-names.ts';
+import { labelFields } from './field-labels.ts';
+import { nameByLabels, nameIcons } from './missing-names.ts';
 import { bringOpenedLists } from './opened-lists.ts';
 import { findAll, hasAny, hasText, isText, type PageNode, saysWord, WORD } from './page-node.ts';
 import { readSigns } from './star-ratings.ts';
@@ -42,8 +43,8 @@ export async function readTree(page: Page): Promise<PageNode | null> {
   const whole = complete(tree, elements);
   offerArrows(whole);
   nameByLabels(whole, elements);
-  labelFields(whole);
   bringOpenedLists(whole, elements);
+  labelFields(whole);
   nameIcons(whole, elements);
   return whole;
 }
@@ -54,7 +55,9 @@ function releaseMenus(node: FullNode, elements: Map<string, PageElement>): void 
     releaseMenus(child, elements);
     const id = idOf(child);
     const { 'aria-owns': owns, 'aria-label': label } = elements.get(id)?.attributes ?? {};
-    if (!owns || child.role !== 'button' || child.haspopup === 'listbox') return child;
+    const isButton = child.role === 'button' && child.haspopup !== 'listbox';
+    const isList = child.role === 'combobox';
+    if (!owns || !(isButton || isList)) return child;
     const isOwn = (part: FullNode): boolean => {
       let around = elements.get(idOf(part))?.parent;
       while (around && around !== id) around = elements.get(around)?.parent;
@@ -63,7 +66,7 @@ function releaseMenus(node: FullNode, elements: Map<string, PageElement>): void 
     const parts: FullNode[] = child.children ?? [];
     const menus = parts.filter((part) => !isOwn(part));
     const children = parts.filter(isOwn);
-    const name = label ?? children.flatMap(textsIn).join(' ');
+    const name = isList ? child.name : (label ?? children.flatMap(textsIn).join(' '));
     return [{ ...child, name, children }, ...menus];
   });
 }
@@ -119,6 +122,8 @@ function complete(
     hasHand: false,
     isClosedList: false,
     hasRows: false,
+    /** The address of the document. */
+    address: '',
     // Where only some of what listens for clicks has the hand, the rest mostly does nothing.
     showsHands: [...elements.values()].some(isMarkedByHand),
   },
@@ -129,9 +134,14 @@ function complete(
   /** Whether the mouse becomes a hand there. Only where that begins, it says what is one whole. */
   const hasHand = cursor ? cursor === 'pointer' : around.hasHand;
   const beginsHand = hasHand && !around.hasHand;
-  const role = (node.role === 'none' && element && roleOfUnheard(element)) || node.role;
+  // The browser takes no part in lists whose options stand in items of another kind.
+  const isLostOption = node.role === 'generic' && attributes.role === 'option';
+  const role = isLostOption
+    ? 'option'
+    : (node.role === 'none' && element && roleOfUnheard(element)) || node.role;
   const ownUse = wayToUse(node, attributes);
   const isBox = isOwnButton(node, attributes);
+  const address = (role === 'RootWebArea' && node.url) || around.address;
   // It can only be used as a whole, apart from buttons that take back a choice.
   const use = around.isClosedList && FIELD_IN_LIST.test(ownUse ?? '') ? undefined : ownUse;
   // Texts only hold their lines.
@@ -147,18 +157,24 @@ function complete(
           hasRows,
           // The hand of a list is meant for each item, and that of a label for its field.
           hasHand: role === 'LabelText' || (hasHand && !(beginsHand && role === 'list')),
+          address,
           showsHands: around.showsHands,
         }),
       );
   const sign = nameOfSign(node, attributes);
+  // Some lists call themselves after what is chosen while they are open.
+  const isNamedByChoice =
+    use === 'combobox' && node.name === node.value && Boolean(attributes['aria-labelledby']);
+  const own = isNamedByChoice ? '' : node.name;
   const isStruck = element?.isStruck === true;
   // Screen readers skip most labels, but only these show that something is struck out.
   const label = isStruck && !element.isBehindDialog && !node.name && element.text;
   const whole: PageNode = {
     ...node,
     role: label ? 'StaticText' : role,
-    name: label || sign || node.name || (isBox ? textsBeside(node).join(' ').trim() : ''),
+    name: label || sign || own || (isBox || isLostOption ? textsBeside(node).join(' ').trim() : ''),
     value: valueIn(node, attributes),
+    url: node.url && staysOnPage(node.url, address) ? undefined : node.url,
     expanded: isBox ? attributes['aria-expanded'] === 'true' : node.expanded,
     // Some lists call the option selected that the keys would choose.
     selected: attributes['aria-checked'] === 'false' ? false : node.selected,
@@ -200,6 +216,12 @@ function complete(
     });
   }
   return whole;
+}
+
+/** Whether a link only leads to another place on its page, or is a button in truth. Some keep a path there. */
+function staysOnPage(link: string, page: string): boolean {
+  const [address, place] = link.split('#');
+  return place !== undefined && !/^[!/]/.test(place) && address === page.split('#')[0];
 }
 
 /** Returns "star 4 of 5" for the fourth sign in a row if its parts are only called "star" each. */

@@ -47,7 +47,7 @@ export class TableRows {
   }
 }
 
-function cellsOf({ children }: PageNode): PageNode[] {
+export function cellsOf({ children }: PageNode): PageNode[] {
   return children.flatMap((child) => (CELL.test(child.role) ? [child] : cellsOf(child)));
 }
 
