@@ -134,7 +134,7 @@ function complete(
   /** Whether the mouse becomes a hand there. Only where that begins, it says what is one whole. */
   const hasHand = cursor ? cursor === 'pointer' : around.hasHand;
   const beginsHand = hasHand && !around.hasHand;
-  // The browser takes no part in lists whose options stand in items of another kind.
+  // The browser doesn't know options as such if they are in other items of their list.
   const isLostOption = node.role === 'generic' && attributes.role === 'option';
   const role = isLostOption
     ? 'option'
