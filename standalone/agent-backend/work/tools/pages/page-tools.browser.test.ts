@@ -38,7 +38,7 @@ const PAGES: Record<string, string> = {
     <ul id=list role=listbox><li><div role=option id=gift>Gift</div><li><div role=option>Travel</div></ul>`,
   '/terms':
     '<title>Terms</title><p>All sales are final.</p><button onclick="window.close()">Agree</button>',
-  '/long': `<title>Long</title><p id=total>Nothing chosen</p>${'<p>A paragraph of some length</p>'.repeat(3000)}
+  '/long': `<title>Long</title><h1>Boats</h1>${'<p>A river</p>'.repeat(9)}<p id=total>Nothing chosen</p>${'<p>A paragraph of some length</p>'.repeat(3000)}
     <a href="/last">Last words</a><button onclick="total.textContent = 'One chosen'">Choose</button>`,
   '/letter': `<title>Letter</title><button id=send>Send</button>
     <button onclick="send.textContent = 'Delete all'">Finish</button>
@@ -504,7 +504,7 @@ test('a long page is shown in parts, with what an action changed, and can be sea
   const all = await readFile(file, 'utf8');
   const after = await use('click', { ref: refOf(all, 'Choose') });
   expect(after).toContain('Last words');
-  expect(after).toContain('\nOne chosen\n…\n');
+  expect(after).toContain('# Boats\n…\nOne chosen\n…\n');
   expect(after.length).toBeLessThan(3000);
   const unseen = 'No change can be seen on the page.';
   expect(after).not.toContain(unseen);

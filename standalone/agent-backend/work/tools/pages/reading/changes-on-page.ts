@@ -18,10 +18,13 @@ export function changesAround(ref: string, text: string, before: string): string
   const lines = compare(before, text);
   const shown = new Set<number>();
   let length = 0;
+  let heading: number | undefined;
   for (const [index, line] of lines.entries()) {
+    if (line.text.startsWith('# ')) heading = index;
     if (!line.isNew) continue;
     length += line.text.length;
-    if (length <= MOST_NEW) shown.add(index);
+    // A new price could otherwise seem to be that of something else.
+    if (length <= MOST_NEW) shown.add(heading ?? index).add(index);
   }
   for (const step of [-1, 1]) {
     let room = Math.max(NEAR.least, NEAR.most - length / 2);
