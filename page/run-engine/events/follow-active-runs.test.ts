@@ -222,16 +222,17 @@ test('a gap is announced once, until it is filled', () => {
 test('a caller that stops waiting for the runs leaves the others their answer', async () => {
   const signals: (AbortSignal | null | undefined)[] = [];
   let reply = (_: Response) => {};
-  vi.stubGlobal('fetch', (_: string, { signal }: RequestInit) => {
-    signals.push(signal);
+  vi.stubGlobal('fetch', (address: string, { signal }: RequestInit) => {
+    // What earlier tests have begun may still ask for something.
+    if (String(address).includes('project_id=other')) signals.push(signal);
     return new Promise<Response>((resolve, reject) => {
       reply = resolve;
       signal?.addEventListener('abort', () => reject(signal.reason));
     });
   });
   const [first, second] = [new AbortController(), new AbortController()];
-  const one = fetchProjectRuns(PROJECT, first.signal);
-  const other = fetchProjectRuns(PROJECT, second.signal);
+  const one = fetchProjectRuns('other', first.signal);
+  const other = fetchProjectRuns('other', second.signal);
   first.abort();
   await expect(one).rejects.toThrow('aborted');
   await vi.waitFor(() => expect(signals).toHaveLength(1));
@@ -239,7 +240,7 @@ test('a caller that stops waiting for the runs leaves the others their answer', 
   expect(await other).toEqual({ runs: [] });
 
   const third = new AbortController();
-  const last = fetchProjectRuns(PROJECT, third.signal);
+  const last = fetchProjectRuns('other', third.signal);
   await vi.waitFor(() => expect(signals).toHaveLength(2));
   third.abort();
   await expect(last).rejects.toThrow('aborted');
