@@ -47,7 +47,7 @@ export async function measure({ figure, median }) {
       name: `Next question, ${FOLDERS * FILES_IN_EACH} files in Git`,
       value: await median(3, async () => (await timesIn(large)).next),
       unit: 'ms',
-      atMost: 1500,
+      atMost: 1000,
     });
   } finally {
     model.server.close();
