@@ -189,14 +189,15 @@ export class PaintedView {
     this.unpainted += 1;
     // Lets the next pictures be made in the meantime, but no more than the window can paint.
     if (this.unpainted >= UNPAINTED_LIMIT) await painted;
-    ignoreGone(this.answer(sessionId));
+    void this.answer(sessionId);
     const isVisible = await painted;
     this.unpainted -= 1;
     if (isVisible === false && this.surface === surface) await this.hide();
   }
 
   private async answer(sessionId: number): Promise<void> {
-    await this.options.session.send('Page.screencastFrameAck', { sessionId });
+    // Also counts if the page is just going elsewhere, and says nothing to it.
+    await this.options.session.send('Page.screencastFrameAck', { sessionId }).catch(() => {});
     this.unanswered -= 1;
     if (this.unanswered > 0 || !this.isOutdated) return;
     this.standstill = setTimeout(() => ignoreGone(this.arrange()), STANDSTILL_MS);
