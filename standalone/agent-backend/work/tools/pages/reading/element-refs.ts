@@ -1,4 +1,4 @@
-import { findAll, isItem, type PageNode } from './page-node.ts';
+import { findAll, isField, isItem, type PageNode } from './page-node.ts';
 
 interface Usable {
   node: PageNode;
@@ -14,7 +14,6 @@ interface Usable {
 
 /** How many texts above a number are looked at, such as the days of a week and the month. */
 const MOST_ABOVE = 12;
-const FIELD = /^(textbox|searchbox|combobox|listbox|slider|spinbutton|date|datetime|time|color)$/;
 const YEAR = /(?<!\d)(19|20)\d\d(?!\d)/;
 
 /** Models in a hurry guess the refs of what they haven't seen yet. So these don't simply go on. */
@@ -56,7 +55,7 @@ export class PageRefs {
     for (const one of found) {
       const last = this.earlier.get(keyOf(one.node, one.title));
       const others = before.get(one.title) ?? [];
-      const isSameField = !one.isInRow && isNamelessField(one.node);
+      const isSameField = !one.isInRow && !one.node.name && isField(one.node);
       if (last && (isSameField || isAlone(one) || isStill(last.about, one.about, others))) {
         refs.set(one.node, last.ref);
       }
@@ -93,7 +92,6 @@ export class PageRefs {
 const keyOf = ({ id }: PageNode, title: string) => `${id} ${title}`;
 const saysMoreThanButtons = (text: string, name: string) =>
   text.split('\n').some((part) => !part.startsWith(BUTTON) && part !== name);
-const isNamelessField = ({ name, use = '' }: PageNode) => !name && FIELD.test(use);
 const withoutNumbers = (text: string) => text.replace(/\d+/g, '');
 
 /** Numbers may change, such as an amount or the time that is left, and buttons come and go. */

@@ -1,7 +1,6 @@
-import { findAll, hasAny, isRow, isText, type PageNode, WORD } from './page-node.ts';
+import { findAll, hasAny, isField, isRow, isText, type PageNode, WORD } from './page-node.ts';
 import { cellsOf } from './tables.ts';
 
-const FIELD = /^(combobox|listbox|slider|spinbutton|textbox|searchbox|date|datetime|time|color)$/;
 const LONGEST_LABEL = 60;
 /** How many parts of the page around a field are looked at for its label. */
 const MOST_AROUND = 6;
@@ -15,7 +14,7 @@ export function labelFields(tree: PageNode): void {
   function read(node: PageNode, around: PageNode[]): void {
     const { use = '', name, placeholder, children } = node;
     const path = [...around, node];
-    if (FIELD.test(use)) {
+    if (isField(node)) {
       if (!name && !placeholder) {
         node.label = headingOf(path, before, headings) || labelOf(path, before);
       }

@@ -52,6 +52,11 @@ export const saysWord = (node: PageNode) =>
 /** The browser guesses which tables only place things side by side. */
 export const isRow = ({ role }: PageNode) => role === 'row' || role === 'LayoutTableRow';
 
+const FIELD = /^(textbox|searchbox|combobox|listbox|slider|spinbutton|date|datetime|time|color)$/;
+
+/** Whether something is typed, chosen or set there. */
+export const isField = ({ use = '' }: PageNode) => FIELD.test(use);
+
 /** Whether it is a row of a table or list, and no group of them. */
 export function isItem(node: PageNode): boolean {
   const isListItem = ({ role }: PageNode) => role === 'listitem';
