@@ -50,6 +50,8 @@ test.each([
   [`grep -E '^(a|b)$|[<>&;]' notes.txt | cut -d';' -f1; echo "--- it's; > 5"; ls`, true],
   [`echo "it's $(rm notes.txt) isn't"`, false],
   [`echo "\\" ; rm notes.txt; echo "'"`, false],
+  // Once, its time doubled with each letter before the sign.
+  ['git commit -m "Release of the new version of the shop $(cat VERSION)"', false],
   ["cat '/etc/one\u2028line'", false],
   ["cat shared/'x 2>&1'", false],
   ['ls\nrm notes.txt', false],

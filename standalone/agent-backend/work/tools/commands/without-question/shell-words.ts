@@ -31,7 +31,7 @@ const TOKEN = oneOf(
   /(?<input><(?![<>&(])[ \t]*)/,
   /(?<operator>&&|\|\||[;|\n])/,
   /'(?<exact>[^']*)'/,
-  /"(?<quoted>(?:[^"$`\\]+|\\[\s\S]|\$(?=["\s|)/?]))*)"/,
+  /"(?<quoted>(?:[^"$`\\]|\\[\s\S]|\$(?=["\s|)/?]))*)"/,
   /\\(?<escaped>[^\n])/,
   // Without a comma or two dots, braces are only text.
   /(?<plain>[\p{L}\p{M}\d_.,:=+@/%^!-]|(?<=[\p{L}\p{M}\d_^])~|(?<=@)\{[\w/]+\}|\$(?![^\s|;&]))/u,
