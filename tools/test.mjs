@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { chown, mkdir, mkdtemp, readFile, rm } from 'node:fs/promises';
 import { constants, tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { join, relative } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { chooseTests } from './choose-tests.mjs';
 import { endWithNpm } from './npm-shell.mjs';
@@ -15,6 +15,8 @@ import { startProgram } from './start-program.mjs';
 const root = fileURLToPath(new URL('..', import.meta.url));
 const given = process.argv.slice(2);
 const total = { passed: 0, failed: 0 };
+/** Files and tests, named again last: what they said stands far above the end-to-end tests. @type {string[]} */
+const failedUnitTests = [];
 /** Until everything that the steps say has been printed. */
 let saying = Promise.resolve();
 
@@ -71,6 +73,7 @@ if (given.length > 0 && total.passed + total.failed === 0) {
   if (names.length > 0) console.log(`No test that can be run matches: ${names.join(' ')}`);
   total.failed = 1;
 }
+for (const test of failedUnitTests) console.log(`Failed: ${test}`);
 console.log(`${total.passed} passed, ${total.failed} failed`);
 process.exitCode = total.failed === 0 ? 0 : 1;
 
@@ -79,7 +82,15 @@ async function runUnitTests(report) {
   const vitest = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run', '--passWithNoTests'];
   const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`];
   await run('Unit tests', [...vitest, ...reporters, ...names, ...importing], {}, async () => {
-    const { numPassedTests, numFailedTests } = await readReport(report);
+    const { numPassedTests, numFailedTests, testResults } = await readReport(report);
+    for (const { name, status, assertionResults } of testResults) {
+      if (status !== 'failed') continue;
+      const file = relative(root, name);
+      if (assertionResults.length === 0) failedUnitTests.push(`${file} can't be loaded`);
+      for (const test of assertionResults) {
+        if (test.status === 'failed') failedUnitTests.push(`${file}: ${test.fullName}`);
+      }
+    }
     return { passed: numPassedTests, failed: numFailedTests };
   });
 }
