@@ -50,7 +50,7 @@ export const TOOLS = {
   list_files: {
     reach: 'folder',
     description:
-      "List the files of a folder and the folders below it, with their sizes. Hidden files and installed packages are left out. The pattern narrows the list, as in '*.csv' or 'src/**/*.ts'.",
+      "List the files of a folder and the folders below it, with their sizes. Installed packages are left out, and hidden files unless the pattern names them. It narrows the list, as in '*.csv' or 'src/**/*.ts'.",
     input: z.object({
       path: z.string().optional().describe("The task's folder if absent"),
       pattern: z.string().optional(),
@@ -71,7 +71,7 @@ export const TOOLS = {
   search_files: {
     reach: 'folder',
     description:
-      'Find lines that match a regular expression in the text files that list_files lists. Upper and lower case are the same.',
+      'Find lines that match a regular expression in text files, in a repository also in hidden ones. Upper and lower case are the same.',
     input: z.object({
       pattern: z.string().min(1),
       path: z.string().optional().describe("A file or folder; the task's folder if absent"),

@@ -109,9 +109,9 @@ test('the agent learns which letters are damaged, and which documents a search l
     /^Damaged letters are shown as \uFFFD.*line 2\.\n1\tMünchen\n2\tM\uFFFDnchen\n3\tMünchen$/,
   );
   expect(await use('search_files', { pattern: 'Ann' })).toMatch(
-    /^Nothing found\.\n.*guests\.docx$/,
+    /^Nothing found\..*\n.*guests\.docx$/,
   );
-  expect(await use('search_files', { pattern: 'Ann', glob: '*.csv' })).toBe('Nothing found.');
+  expect(await use('search_files', { pattern: 'Ann', glob: '*.csv' })).toMatch(/^Nothing found.*$/);
 });
 
 test('a text about damaged letters is not damaged, and can be edited', async () => {
@@ -607,7 +607,12 @@ test('files and lines are found', async () => {
   expect(await use('search_files', { pattern: 'tea' })).toBe(
     'b.md:1:Tea (green)\nsrc/a.ts:1:  const tea = 1;',
   );
-  expect(await use('search_files', { pattern: 'coffee' })).toBe('Nothing found.');
+  expect(await use('search_files', { pattern: 'coffee' })).toBe(
+    'Nothing found. Other hidden files are searched if glob names them.',
+  );
+  expect(await use('search_files', { pattern: 'tea', glob: 'src/.*' })).toBe(
+    'src/.secret.ts:1:tea',
+  );
   const attached = join(root, 'attached.txt');
   await writeFile(attached, 'tea');
   expect(await use('search_files', { pattern: 'tea', path: attached })).toBe('1:tea');
@@ -623,6 +628,27 @@ test('what Git ignores is found last, and never instead of the rest', async () =
   expect(await use('search_files', { pattern: 'tea' })).toMatch(
     /^tea\.md:1:tea\ncoverage\/report\.html:1:tea\n/,
   );
+});
+
+test("hidden files of a repository are searched, but after the user's others, and without ignored ones", async () => {
+  execFileSync('git', ['init', '--quiet', folder]);
+  for (const path of ['.github/workflows', '.cache', 'part/.idea'])
+    await mkdir(join(folder, path), { recursive: true });
+  await put('.gitignore', '.env\n.cache\nout.yml\n');
+  await put('.git/description', 'tea');
+  const paths = ['out.yml', '.github/workflows/ci.yml', '.env', '.cache/x.yml', 'part/.idea/a.yml'];
+  for (const path of [...paths, 'tea.yml']) await put(path, 'tea');
+  const filesWith = async (input: object) =>
+    String(await use('search_files', { pattern: 'tea', ...input })).replaceAll(':1:tea', '');
+  const found = 'tea.yml\n.github/workflows/ci.yml\npart/.idea/a.yml\nout.yml';
+  expect(await filesWith({})).toBe(found);
+  expect(await filesWith({ path: 'part' })).toBe('part/.idea/a.yml');
+  expect((await filesWith({ glob: '**' })).split('\n').sort()).toEqual(found.split('\n').sort());
+  expect(await filesWith({ glob: '.github/**' })).toBe('.github/workflows/ci.yml');
+  expect(await filesWith({ glob: './.env*' })).toBe('.env');
+  expect(await filesWith({ glob: '.git/**' })).toMatch('Nothing found.');
+  expect(await use('list_files', {})).toBe('tea.yml  3\nout.yml  3');
+  expect(await use('list_files', { pattern: '.env' })).toBe('.env  3');
 });
 
 test('names and texts with accents are found however programs wrote them', async () => {
@@ -665,11 +691,14 @@ test.each([
   ['(green', 'Tea (green)'],
   ['^T.a(?! \\(black)', 'Tea (green)'],
   ['thé', 'THÉ glacé'],
+  ['1;$', 'price = 1;'],
+  ['1;\\r', 'price = 1;'],
   ['needle', `${'x'.repeat(250)}needle${'y'.repeat(250)}`],
 ])('a search for %s finds its line', async (pattern, line) => {
   await put('tea.md', 'Tea (green)\nTea (black)');
   // As Windows programs wrote it.
   await put('menu.csv', Buffer.from('Prix\nTHÉ glacé\n', 'latin1'));
+  await put('shop.ini', 'price = 1;\r\ncup = 2;\r\n');
   await put('long.json', `${'x'.repeat(100_000)}needle${'y'.repeat(100_000)}`);
   expect(await use('search_files', { pattern })).toMatch(/^[\w.]+:\d:/);
   expect(await use('search_files', { pattern })).toContain(line);
@@ -697,7 +726,7 @@ test.each([
     ]);
     // In the older encoding, "и" would end with this letter.
     await put('new.csv', 'или\n');
-    expect(await use('search_files', { pattern: 'ё', glob: 'new.csv' })).toBe('Nothing found.');
+    expect(await use('search_files', { pattern: 'ё', glob: 'new.csv' })).toMatch('Nothing found.');
   },
 );
 
@@ -841,5 +870,7 @@ test('a saved mail is read as its words, and what came with it can be read, too'
   );
   const [, path] = /Liste für Ann\.csv\n.*path (.*\.csv)\)/.exec(read) ?? [];
   expect(await use('read_file', { path })).toBe('1\ttea;2');
-  expect(await use('search_files', { pattern: 'grünen' })).toMatch(/Nothing found\.\n.*order\.eml/);
+  expect(await use('search_files', { pattern: 'grünen' })).toMatch(
+    /Nothing found\..*\n.*order\.eml/,
+  );
 });

@@ -259,8 +259,9 @@ export function fileTools(places: Places): Record<string, Tool> {
         ]);
         const isFile = files.length === 1 && files[0] === path;
         const more = isFile ? describeRest(found) : undefined;
+        const elsewhere = isFile ? '' : ' Other hidden files are searched if glob names them.';
         return [
-          describeFound(found, more) || 'Nothing found.',
+          describeFound(found, more) || `Nothing found.${elsewhere}`,
           ...describeUnsearched(files, show),
         ].join('\n');
       },

@@ -5,6 +5,7 @@ import { decodeText } from '#api/decode-text.ts';
 import { literalPattern } from '#api/literal-pattern.ts';
 import { windowsEncoding } from '#api/windows-encodings.ts';
 import { NOT_THE_USERS } from '../../../list-files.ts';
+import { findIgnored, isInRepository } from '../../../versions/ignored-files.ts';
 
 const LIMIT_MS = 60_000;
 const LARGEST_LIST = 64 * 1024 * 1024;
@@ -13,6 +14,10 @@ const MOST_MATCHES = 200;
 const MOST_PROBLEMS = 5;
 /** How many characters of a long line are shown on each side of a match. */
 const CONTEXT = 250;
+/** In an expression: the character before the line ends of Windows. */
+const RETURN = /\r|\\(r|x0d)/i;
+/** In a glob. Not "./" or "../". */
+const HIDDEN_NAME = /(^|[/{,])\.(?!\.?\/)/;
 
 interface Place {
   /** A file, or a folder that is searched with everything below it. */
@@ -30,7 +35,10 @@ export interface Found {
   problems: string[];
 }
 
-/** Lists the paths of the user's own files. Those that Git ignores come last. */
+/**
+ * Lists the paths of the user's own files, and of hidden ones that the glob names. Those that Git ignores come
+ * last.
+ */
 export async function findFiles(place: Place): Promise<Found> {
   const { folder, lines, ...found } = await searchAll(place, ['--files'], LARGEST_LIST);
   return { ...found, lines: lines.map((line) => resolve(folder, line.toString())) };
@@ -38,7 +46,8 @@ export async function findFiles(place: Place): Promise<Found> {
 
 /**
  * Lists the lines that match an expression, each with its number, and with `before` in front of it. Those
- * in files that Git ignores come last. An expression that isn't valid is taken as it stands.
+ * in hidden files come after the others, and those in files that Git ignores come last. An expression that
+ * isn't valid is taken as it stands.
  */
 export async function findText(
   expression: string,
@@ -61,6 +70,8 @@ export async function findText(
     '--line-number',
     '--with-filename',
     '--null',
+    // Lets "$" match at the line ends of Windows, too. But then, ripgrep refuses to look for parts of them.
+    ...(RETURN.test(expression) ? [] : ['--crlf']),
   ];
   for (const [pattern, ...engine] of ways) {
     const more = [...options, ...engine, `--regexp=${pattern}`];
@@ -122,17 +133,43 @@ interface Lines {
 
 /** What programs make, such as reports of tests, would otherwise fill the list before the user's work. */
 async function searchAll(place: Place, options: string[], maxBuffer: number): Promise<Lines> {
-  const [first, all] = await Promise.all([
+  const [first, hidden, all] = await Promise.all([
     search(place, ['--no-ignore-dot', ...options], maxBuffer),
+    searchHidden(place, options, maxBuffer),
     search(place, ['--no-ignore', ...options], maxBuffer),
   ]);
-  const fileOf = (line: Buffer) => {
-    const end = line.indexOf(0);
-    return line.toString('latin1', 0, end < 0 ? line.length : end);
-  };
-  const known = new Set(first.lines.map(fileOf));
-  const ignored = all.lines.filter((line) => !known.has(fileOf(line)));
-  return { ...all, lines: [...first.lines, ...ignored], isCut: first.isCut || all.isCut };
+  const lines = addFiles(addFiles(first.lines, hidden.lines), all.lines);
+  return { ...all, lines, isCut: first.isCut || hidden.isCut || all.isCut };
+}
+
+/**
+ * Includes the hidden files that the glob names. If it names none, a text is also searched in those that a
+ * repository doesn't ignore.
+ */
+async function searchHidden(place: Place, options: string[], maxBuffer: number): Promise<Lines> {
+  const { path, glob = '' } = place;
+  const isNamed = HIDDEN_NAME.test(glob) && !glob.startsWith('!');
+  const isWanted = isNamed || (!options.includes('--files') && isInRepository(path));
+  if (!isWanted) return { folder: path, lines: [], isCut: false, problems: [] };
+  const rules = isNamed ? '--no-ignore' : '--no-ignore-dot';
+  const found = await search(place, ['--hidden', rules, ...options], maxBuffer);
+  if (isNamed || !glob) return found;
+  // What a glob finds, ripgrep takes although Git ignores it.
+  const ignored = await findIgnored(found.folder, [...new Set(found.lines.map(fileOf))]);
+  const lines = found.lines.filter((line) => ignored && !ignored.has(fileOf(line)));
+  return { ...found, lines };
+}
+
+/** Adds the lines about other files. */
+function addFiles(lines: Buffer[], others: Buffer[]): Buffer[] {
+  const known = new Set(lines.map(fileOf));
+  return [...lines, ...others.filter((line) => !known.has(fileOf(line)))];
+}
+
+/** Returns the path in a line, without the "./" before it. */
+function fileOf(line: Buffer): string {
+  const end = line.indexOf(0);
+  return line.toString('utf8', 2, end < 0 ? line.length : end);
 }
 
 /** Searches the texts that aren't in UTF-8 as what they usually are on this system. */
@@ -171,10 +208,10 @@ async function search(
   const globs = [
     ...(glob ? [inBothForms(glob.replace(/^\.?\//, ''), (forms) => `{${forms.join(',')}}`)] : []),
     // The last glob that fits a file decides about it.
-    ...['.*', ...NOT_THE_USERS].map((name) => `!${name}`),
+    ...[options.includes('--hidden') ? '.git' : '.*', ...NOT_THE_USERS].map((name) => `!${name}`),
   ];
   const parameters = [
-    ...['--no-config', '--sort=path', '--glob-case-insensitive'],
+    ...['--no-config', '--sort=path', '--path-separator=/', '--glob-case-insensitive'],
     ...globs.map((one) => `--glob=${one}`),
     ...options,
     `./${isFile ? basename(path) : ''}`,
