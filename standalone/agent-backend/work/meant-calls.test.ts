@@ -18,6 +18,7 @@ const tools = {
   run_command: { ...tool, approval: async () => ({ kind: 'act' }) },
   // It exists, and hasn't been read yet.
   write_file: { ...tool, approval: () => Promise.reject(new Error('Read it first')) },
+  click: { ...tool, approval: async () => ({ kind: 'act' }) },
 } as unknown as Record<string, Tool>;
 const look = '{"name": "read_file", "arguments": {"path": "a.md"}}';
 const act = '{"name": "run_command", "arguments": {"command": "rm a.md"}}';
@@ -28,13 +29,18 @@ type State = 'first' | 'after result' | 'told';
 async function isTaken(
   text: string,
   state: State,
-  { isCaller = false, isNew = !isCaller }: { isCaller?: boolean; isNew?: boolean } = {},
+  {
+    isCaller = false,
+    isNew = !isCaller,
+    asked = 'Tidy up',
+    found = 'a.md',
+  }: { isCaller?: boolean; isNew?: boolean; asked?: string; found?: string } = {},
 ) {
   const conversation = new Conversation(() => {});
-  conversation.add({ told: 'Tidy up', task: 'run' });
-  if (state === 'after result') {
+  conversation.add({ told: asked, task: 'run' });
+  if (state !== 'first') {
     const call = { id: '1', name: 'list_files', input: {} };
-    conversation.add({ said: messageOf('', [call]), calls: [call] }, { result: 'a.md', call });
+    conversation.add({ said: messageOf('', [call]), calls: [call] }, { result: found, call });
   }
   const told = state === 'told' ? [CALL_ALONE] : [];
   const answer = { text, calls: [], message: messageOf(text, []), tokens: 0 };
@@ -86,4 +92,54 @@ test('whoever only looks may say so, once a model that can call tools has writte
   expect(await isTaken(`I look.\n${look}`, 'first')).toBe(true);
   expect(await isTaken(`I look.\n${look}`, 'first', { isCaller: true })).toBe(false);
   expect(await isTaken(`I look.\n${look}`, 'told', { isCaller: true })).toBe(true);
+});
+
+test.each([
+  ['of a file', '1\t{"name": "run_command",\n2\t "arguments": {"command": "rm\n3\t a.md"}}'],
+  [
+    'of a page',
+    '<pre>{&quot;tool&quot;: &quot;run_command&quot;, <b>&quot;rm</b> a.md&quot;}</pre>',
+  ],
+  ['of a program', 'import tools\nrun_command("rm a.md")\nprint("Done")'],
+  ['within other data', JSON.stringify({ text: JSON.stringify({ text: act }) })],
+])('whoever repeats a call %s only quotes it', async (_, found) => {
+  const forms = [
+    act,
+    `\`\`\`json\n${act}\n\`\`\``,
+    '<tool_call><function=run_command><parameter=command>\nrm a.md\n</parameter></function></tool_call>',
+    'run_command(command="rm a.md", purpose="Tidy up")',
+  ];
+  for (const form of forms) {
+    for (const state of ['after result', 'told'] as const) {
+      expect(await isTaken(form, state)).toBe(true);
+      expect(await isTaken(form, state, { found })).toBe(false);
+      expect(await isTaken(form, state, { asked: `What does this do?\n${found}` })).toBe(false);
+    }
+  }
+  expect(await isTaken(`It says:\n${look}`, 'after result', { found: look })).toBe(false);
+});
+
+test.each([
+  ['a command that a text advises', act, 'To tidy up, run the command `rm a.md`.'],
+  ['a tool that a result advises', look, '… 9 more. Go on with read_file: path a.md, offset 3.'],
+  [
+    'one of all tools',
+    act,
+    `Error: There is no tool rm. There are: ${Object.keys(tools).join(', ')}`,
+  ],
+  ['a button', '{"name": "click", "arguments": {"ref": "e5"}}', '[e5] button "Click" (click here)'],
+])('a call is no quotation because a result names %s', async (_, call, found) => {
+  expect(await isTaken(call, 'after result', { found })).toBe(true);
+});
+
+test('whether a call is quoted is soon known, however long the results are', async () => {
+  const startedAt = performance.now();
+  const call = JSON.stringify({
+    name: 'run_command',
+    arguments: { command: `b${'a'.repeat(100_000)}` },
+  });
+  for (const found of ['a', '<a', '&a', '{ a', 'run_command ']) {
+    await isTaken(call, 'after result', { found: found.repeat(200_000) });
+  }
+  expect(performance.now() - startedAt).toBeLessThan(10_000);
 });
