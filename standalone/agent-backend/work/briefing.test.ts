@@ -46,17 +46,21 @@ test('a folder with more than fits is told by its top folders, and empty files b
   expect(told).toContain('\n… and 85 more\n</folder>');
 });
 
-test('what Git ignores comes last in the list of files', async () => {
+test('in a repository, what Git ignores is listed last, and an agent knows whose uncommitted lines may be', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-briefing-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   execFileSync('git', ['init', '--quiet', folder]);
   for (const name of ['.gitignore', 'built.txt', 'kept.txt', 'notes.txt'])
     await writeFile(join(folder, name), 'built.txt\nkept.txt');
   execFileSync('git', ['-C', folder, 'add', '--force', 'kept.txt']);
-  const place = { folder, attaches: [], mostTokens: 100, cameIn, longTexts };
-  expect((await describeTask('Sum up', place)).told).toContain(
-    '\nkept.txt\nnotes.txt\nbuilt.txt\n',
-  );
+  await mkdir(join(folder, 'part'));
+  const describe = async (folder: string) =>
+    (await describeTask('Sum up', { folder, attaches: [], mostTokens: 100, cameIn, longTexts }))
+      .told;
+  expect(await describe(folder)).toContain('\nkept.txt\nnotes.txt\nbuilt.txt\n');
+  const warning = 'never discard, stash or commit it unasked';
+  expect(await describe(join(folder, 'part'))).toContain(warning);
+  expect(await describe(tmpdir())).not.toContain(warning);
 });
 
 test("a folder that can't be listed doesn't count as empty", async () => {
