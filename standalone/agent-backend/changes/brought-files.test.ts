@@ -86,6 +86,21 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
+test.skipIf(process.platform === 'win32').each([
+  ['git stash; git switch -q feature; git stash pop', []],
+  ['git rebase -q --autostash feature', []],
+  ['git stash; git switch -q feature', ['list.txt +2 -2']],
+])(
+  "after `%s`, the review shows the user's uncommitted lines only if they are gone",
+  async (command, expected) => {
+    shell(`
+      seq 9 > list.txt; git add .; git commit -qm List
+      git switch -qc feature; sed -i 1i0 list.txt; git commit -qam Zero
+      git switch -q main; echo 10 >> list.txt; git commit -qam Ten; sed -i s/5/mine/ list.txt`);
+    expect(await review([command])).toEqual(expected);
+  },
+);
+
 test.skipIf(process.platform === 'win32')(
   'files count as brought in a part of a repository, in a nested one, and with the ends of lines of Windows',
   async () => {

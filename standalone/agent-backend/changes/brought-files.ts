@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto';
 import { relative, sep } from 'node:path';
 import { inParallel } from '#api/in-parallel.ts';
 import { git, parts, runGit } from '../versions/git.ts';
+import { applyDifference } from './apply-difference.ts';
 import { type FileState, type FolderCopies, isTextIn } from './folder-copies.ts';
 import type { HeadMove, HeadMoves } from './head-logs.ts';
 import { digestOf } from './run-copies.ts';
@@ -31,7 +32,7 @@ interface Place {
  * Corrects what seems to be the work of a command that made a repository check out other commits. Files that only
  * came or went with a commit are left out. What the command has committed itself is added, even if it then went
  * back to another branch. A file counts as brought only if the commits have its old and its new content, so that
- * whatever was lost stays visible.
+ * whatever was lost stays visible. Uncommitted lines may be in both.
  */
 export async function correctByCommits(
   differences: Map<string, Difference>,
@@ -62,6 +63,9 @@ async function findOwn(
   const inCommits = [now, ...merging].map((files) => objects.has(files.get(path), path, is));
   const isCommitted = (await Promise.all(inCommits)).includes(true);
   if (!(await objects.has(old.get(path), path, was))) {
+    const isOnlyBrought = !isCommitted && own?.first === own?.last;
+    const commits = [old.get(path), now.get(path)];
+    if (isOnlyBrought && (await objects.haveSameEdits(commits, path, [was, is]))) return null;
     // Nobody had committed these lines. They are lost, unless the command has done so.
     const isSaved = own && isCommitted && (await objects.has(own.last, path, was));
     return isSaved || was === is ? null : [was, is];
@@ -158,7 +162,7 @@ class Objects {
   /** Whether this is the file's content. Without an id, whether there is no file. */
   async has(id: string | undefined, path: string, file: File): Promise<boolean> {
     if (!id || !file) return !id && !file;
-    const bytes = 'bytes' in file ? file.bytes : await this.copies.read(path, file);
+    const bytes = await this.bytesOf(path, file);
     const isIt = (content: Buffer) => idOf(content, id.length) === id;
     if (bytes && (isIt(bytes) || (file.isText && isIt(withPlainEnds(bytes))))) return true;
     const { digest, size } = file;
@@ -177,6 +181,28 @@ class Objects {
     const bytes = isText && other?.includes('\r\n') ? withWindowsEnds(stored) : stored;
     const modifiedAt = Date.now();
     return { size: bytes.length, modifiedAt, isText, digest: digestOf(bytes), bytes };
+  }
+
+  /** Whether a text differs from both contents in the same lines, as when a stash is applied to another commit. */
+  async haveSameEdits(
+    ids: (string | undefined)[],
+    path: string,
+    [was, is]: Difference,
+  ): Promise<boolean> {
+    if (!was?.isText || !is?.isText || ids.includes(undefined)) return false;
+    const [old, now, before, after] = await Promise.all([
+      ...ids.map(async (id) => this.bytesOf(path, await this.read(id, path, was))),
+      this.bytesOf(path, was),
+      this.bytesOf(path, is),
+    ]);
+    if (!old || !now || !before || !after) return false;
+    return (await applyDifference([old, before], now))?.equals(after) === true;
+  }
+
+  /** Returns null if they aren't known any more. */
+  private async bytesOf(path: string, file: File): Promise<Buffer | null> {
+    if (!file) return null;
+    return 'bytes' in file ? file.bytes : this.copies.read(path, file);
   }
 
   private async readObject(id: string): Promise<Buffer> {

@@ -8,6 +8,7 @@ import { isInside } from '#disk/inside.ts';
 import { statsOf } from '../read-folders.ts';
 import { CLEANING_MS } from '../running-programs.ts';
 import { findIgnored } from '../versions/ignored-files.ts';
+import { applyDifference } from './apply-difference.ts';
 import { correctByCommits, type Difference } from './brought-files.ts';
 import type { FileState, FolderCopies, FolderState } from './folder-copies.ts';
 import { findHeadLogs, type HeadLog, type HeadMoves, readHeadMoves } from './head-logs.ts';
@@ -27,8 +28,6 @@ const ENDING_MS = CLEANING_MS + 2000;
 const REACTION_MS = 150;
 
 const FILES_AT_ONCE = 16;
-/** Comparing texts with more differences would keep all runs waiting. */
-const MOST_EDITS = 2000;
 
 const UNKNOWN: KeptFile = {
   size: null,
@@ -273,19 +272,13 @@ export class RunChanges {
     if (!known.before) return null;
     const { kept } = this.place;
     const [original, left, changed] = await Promise.all(
-      [known.before, known.after, found].map(async (file) =>
-        // Keeps every byte, whatever the text's encoding is.
-        file.isText ? (await kept.readCopy(file))?.toString('latin1') : undefined,
-      ),
+      [known.before, known.after, found].map((file) => (file.isText ? kept.readCopy(file) : null)),
     );
-    if (original === undefined || left === undefined || changed === undefined) return found;
-    const { applyPatch, structuredPatch } = await import('diff');
-    const options = { context: 1, maxEditLength: MOST_EDITS };
-    const patch = structuredPatch('', '', left, changed, '', '', options);
-    const merged = patch && applyPatch(original, patch);
+    if (!original || !left || !changed) return found;
+    const merged = await applyDifference([left, changed], original);
     // They have changed the same lines, or very many.
-    if (merged === undefined || merged === false) return known.before;
-    return kept.keepFile({ ...found, size: merged.length }, Buffer.from(merged, 'latin1'));
+    if (!merged) return known.before;
+    return kept.keepFile({ ...found, size: merged.length }, merged);
   }
 
   private async keepFile(path: string, file: Difference[number]): Promise<KeptFile | null> {
