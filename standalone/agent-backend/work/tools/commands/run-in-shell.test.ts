@@ -1,3 +1,4 @@
+import { execFileSync, spawn } from 'node:child_process';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -63,6 +64,22 @@ test('all lines of a command run, and letters of any language arrive whole', asy
   expect(output).toMatch(/\d\r?\nGrüße\r?\nお茶Käse\n$/);
   expect(exitCode).toBe(0);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'all that a command has printed arrives, however busy the backend is when it ends',
+  async () => {
+    const beBusy = (seconds: number) => execFileSync('sleep', [`${seconds}`]);
+    const run = runCommand({
+      command: 'echo First; sleep 1; seq 20000',
+      ...{ folder: tmpdir(), programs, signal: new AbortController().signal, limitMs: 60_000 },
+      // The command ends meanwhile. That is noticed together with the end of the other program.
+      onOutput: (text) => text === 'First\n' && beBusy(2),
+    });
+    spawn('true').on('exit', () => beBusy(1));
+    beBusy(0.5);
+    expect((await run).output).toMatch(/^First\n1\n.*\n20000\n$/s);
+  },
+);
 
 test.skipIf(process.platform === 'win32')(
   'colours are for terminals, not for agents, also if a code arrives in two pieces',

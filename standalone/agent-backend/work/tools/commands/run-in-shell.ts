@@ -107,7 +107,10 @@ export function runCommand(run: CommandRun): Promise<CommandEnd> {
       clearTimeout(timer);
       reject(error);
     });
-    child.on('exit', (exitCode) => setTimeout(() => void end(exitCode), LAST_WORDS_MS));
+    child.on('exit', (exitCode) => {
+      // If the backend is busy, the time is up before it has read the output. `setImmediate` comes after that.
+      setTimeout(() => setImmediate(() => void end(exitCode)), LAST_WORDS_MS);
+    });
     child.on('close', (exitCode) => void end(exitCode));
   });
 }
