@@ -353,11 +353,15 @@ test.each(['was killed', 'ended'])(
     await cutOff.during(() => write({ 'twice.txt': '2\n' }), at('twice.txt'));
     await cutOff.during(() => write({ 'draft.txt': '2\n' }), at('draft.txt'));
     await cutOff.manifest();
-    // Never ends, as far as this run knows.
-    void cutOff.during(() => new Promise(() => {}));
-    await expect.poll(() => readdir(join(place, 'r1'))).toContain('changes.jsonl');
     await pause();
-    await write({ 'changed.txt': '2\n', 'new.txt': '2\n', 'twice.txt': '3\n' });
+    // The program ends before this change is kept.
+    vi.spyOn(KeptChanges.prototype, 'keepFile').mockReturnValueOnce(new Promise(() => {}));
+    await cutOff.during(() => write({ 'new.txt': '2\n' }));
+    await new Promise<void>((begun) => {
+      // Never ends, as far as this run knows.
+      void cutOff.during(() => new Promise(() => begun()));
+    });
+    await write({ 'changed.txt': '2\n', 'twice.txt': '3\n' });
     await rm(at('draft.txt'));
     await rm(at('gone.txt'));
     // As `sed -i` does it.

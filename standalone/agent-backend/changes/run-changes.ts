@@ -27,6 +27,9 @@ const ENDING_MS = CLEANING_MS + 2000;
 /** Neither a user nor a model acts on the result of a call any sooner. */
 const REACTION_MS = 150;
 
+/** A file's times can be this much older than its change. */
+const CLOCK_STEP_MS = 10;
+
 const FILES_AT_ONCE = 16;
 
 const UNKNOWN: KeptFile = {
@@ -168,9 +171,12 @@ export class RunChanges {
 
   private noteBegin({ before, began }: Call): void {
     const { kept } = this.place;
+    const { atWorkSince } = this.openCalls;
+    // What an earlier call has changed isn't kept yet, and the program may end before it is.
+    if (atWorkSince !== null) return this.noteCalls({ atWorkSince });
     if (before.isCut) kept.forgetNames();
     else kept.keepNames(before.files.keys());
-    this.noteCalls({ atWorkSince: began });
+    this.noteCalls({ atWorkSince: began - CLOCK_STEP_MS });
   }
 
   private noteEnd(): void {
