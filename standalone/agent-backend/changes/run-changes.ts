@@ -172,8 +172,11 @@ export class RunChanges {
   private noteBegin({ before, began }: Call): void {
     const { kept } = this.place;
     const { atWorkSince } = this.openCalls;
-    // What an earlier call has changed isn't kept yet, and the program may end before it is.
-    if (atWorkSince !== null) return this.noteCalls({ atWorkSince });
+    if (atWorkSince !== null) {
+      // What an earlier call has changed isn't kept yet, and the program may end before it is.
+      this.noteCalls({ atWorkSince });
+      return;
+    }
     if (before.isCut) kept.forgetNames();
     else kept.keepNames(before.files.keys());
     this.noteCalls({ atWorkSince: began - CLOCK_STEP_MS });

@@ -1,4 +1,5 @@
 import { execFileSync, spawn } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -7,7 +8,8 @@ import { Programs } from '../../../running-programs.ts';
 import { plainRequest } from '../../../trial-tasks/plain-request.ts';
 import { runCommand } from './run-in-shell.ts';
 
-const programs = new Programs(tmpdir()).of(plainRequest({}));
+// With the same folder, tests that run elsewhere at the same time would end each other's programs.
+const programs = new Programs(join(tmpdir(), randomUUID())).of(plainRequest({}));
 
 test.skipIf(process.platform === 'win32')('tells only so much of a flood of output', async () => {
   let told = '';
