@@ -245,8 +245,8 @@ export const texts: Translation = {
     'هل تريد حفظ هذه الملاحظة للمهام القادمة في هذه المساحة؟',
   'Keep this note for this session?': 'هل تريد حفظ هذه الملاحظة لهذه الجلسة؟',
   'A yes for the task covers only this command.': 'السماح لهذه المهمة يشمل هذا الأمر فقط.',
-  '"Allow for this task" allows exactly this command again, even if its script changes.':
-    '«السماح لهذه المهمة» يسمح بهذا الأمر نفسه مجددًا، حتى لو تغيّر السكربت الذي يشغّله.',
+  '"Allow for this task" allows exactly this command again, even if files that it uses change.':
+    '«السماح لهذه المهمة» يسمح بهذا الأمر نفسه مجددًا، حتى لو تغيّرت الملفات التي يستخدمها.',
   'A yes for the task covers only this file.': 'السماح لهذه المهمة يشمل هذا الملف فقط.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     'قد تشغّل برامج أخرى هذا الملف أو تتبع ما فيه من تلقاء نفسها. السماح لهذه المهمة يشمل هذا الملف فقط.',
@@ -268,12 +268,14 @@ export const texts: Translation = {
     'السماح لهذه المهمة يشمل كل ما يُدخَل هناك.',
   'A yes for the task covers every "{name}" on {place}.':
     'السماح لهذه المهمة يشمل كل «{name}» في {place}.',
+  'A yes for the task covers choosing, sorting and searching on {place}.':
+    'السماح لهذه المهمة يشمل الاختيار والفرز والبحث في {place}.',
   'A yes for the task covers every message to this chat.':
     'السماح لهذه المهمة يشمل كل رسالة إلى هذه المحادثة.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     'يشمل «السماح دائمًا» المهام القادمة في هذه المساحة أيضًا، إلى أن تختار وضع موافقة آخر.',
-  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
-    'يشمل «السماح دائمًا» المهام القادمة في هذه المساحة أيضًا، إلى أن تختار وضع موافقة آخر أو يتغيّر ملف مذكور في الأمر أو package.json أو ما شابه. أما الملفات الأخرى فيمكن أن تتغيّر.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
+    'يشمل «السماح دائمًا» المهام القادمة في هذه المساحة أيضًا، إلى أن تختار وضع موافقة آخر أو يتغيّر ملف مذكور في الأمر أو package.json أو ما شابه. أما تغيّر الملفات الأخرى فلا يؤثر في ذلك.',
   'Use a web page': 'استخدام صفحة ويب',
   'Click "{name}" on {place}?': 'هل تريد النقر على «{name}» في {place}؟',
   'Click "{name}" at "{around}" on {place}?':
@@ -307,8 +309,7 @@ export const texts: Translation = {
     'يستدعي {model} أدواته بطريقة لا يمكن قراءتها.',
   'The service of {model} withholds the answer because of its content rules.':
     'تحجب خدمة {model} الإجابة بسبب قواعد المحتوى لديها.',
-  '{model} calls its tools with the wrong arguments ({reason}).':
-    'يستدعي {model} أدواته بمعطيات خاطئة ({reason}).',
+  '{model} uses its tools wrongly ({reason}).': 'يستخدم {model} أدواته بطريقة خاطئة ({reason}).',
   '{model} repeats the same steps without getting any further.':
     'يكرر {model} الخطوات نفسها دون أي تقدم.',
   '{reason} Trying again.': '{reason} جارٍ إعادة المحاولة.',

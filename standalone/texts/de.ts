@@ -246,7 +246,7 @@ export const texts = {
   'Its file with variables cannot be read: {path}':
     'Seine Datei mit Variablen lässt sich nicht lesen: {path}',
   'You can write the note in Settings > Memory, or turn on Auto Memory there.':
-    'Sie können die Notiz unter Einstellungen > Gedächtnis eintragen oder dort Auto-Memory einschalten.',
+    'Sie können die Notiz unter Einstellungen > Speicher eintragen oder dort Auto-Memory einschalten.',
   "{name} isn't installed.": '{name} ist nicht installiert.',
   '{name} ended before it was ready.': '{name} wurde beendet, bevor es bereit war.',
   'Use {name}': '{name} verwenden',
@@ -267,8 +267,8 @@ export const texts = {
   'Keep this note for this session?': 'Diese Notiz für diese Sitzung behalten?',
   'A yes for the task covers only this command.':
     'Ein Ja für diesen Vorgang gilt nur für diesen Befehl.',
-  '"Allow for this task" allows exactly this command again, even if its script changes.':
-    '„Zulassen für diesen Vorgang“ erlaubt genau diesen Befehl auch später wieder, selbst wenn sich sein Skript ändert.',
+  '"Allow for this task" allows exactly this command again, even if files that it uses change.':
+    '„Zulassen für diesen Vorgang“ erlaubt genau diesen Befehl bis zum Ende des Vorgangs, auch wenn sich Dateien ändern, die er verwendet.',
   'A yes for the task covers only this file.':
     'Ein Ja für diesen Vorgang gilt nur für diese Datei.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
@@ -291,12 +291,14 @@ export const texts = {
     'Ein Ja für diesen Vorgang gilt für alles, was dort eingegeben wird.',
   'A yes for the task covers every "{name}" on {place}.':
     'Ein Ja für diesen Vorgang gilt für jedes „{name}“ auf {place}.',
+  'A yes for the task covers choosing, sorting and searching on {place}.':
+    'Ein Ja für diesen Vorgang gilt für Auswählen, Sortieren und Suchen auf {place}.',
   'A yes for the task covers every message to this chat.':
     'Ein Ja für diesen Vorgang gilt für jede Nachricht an diesen Chat.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '„Immer erlauben“ gilt auch für spätere Aufgaben in diesem Space, bis Sie einen anderen Genehmigungsmodus wählen.',
-  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
-    '„Immer erlauben“ gilt auch für spätere Aufgaben in diesem Space, bis Sie einen anderen Genehmigungsmodus wählen oder sich eine Datei im Befehl, package.json oder Ähnliches ändert. Andere Dateien dürfen sich ändern.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
+    '„Immer erlauben“ gilt auch für spätere Aufgaben in diesem Space, bis Sie einen anderen Genehmigungsmodus wählen oder sich eine Datei im Befehl, package.json oder Ähnliches ändert. Änderungen an anderen Dateien spielen keine Rolle.',
   'Use a web page': 'Webseite bedienen',
   'Click "{name}" on {place}?': 'Auf {place} auf „{name}“ klicken?',
   'Click "{name}" at "{around}" on {place}?': 'Auf {place} auf „{name}“ bei „{around}“ klicken?',
@@ -331,8 +333,8 @@ export const texts = {
     '{model} ruft seine Werkzeuge so auf, dass es nicht zu lesen ist.',
   'The service of {model} withholds the answer because of its content rules.':
     'Der Dienst von {model} hält die Antwort wegen seiner Inhaltsregeln zurück.',
-  '{model} calls its tools with the wrong arguments ({reason}).':
-    '{model} ruft seine Werkzeuge mit falschen Angaben auf ({reason}).',
+  '{model} uses its tools wrongly ({reason}).':
+    '{model} verwendet seine Werkzeuge falsch ({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model} wiederholt dieselben Schritte, ohne weiterzukommen.',
   '{reason} Trying again.': '{reason} Neuer Versuch.',

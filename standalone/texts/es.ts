@@ -261,8 +261,8 @@ export const texts: Translation = {
   'Keep this note for this session?': '¿Guardar esta nota para esta sesión?',
   'A yes for the task covers only this command.':
     'Un sí para la tarea vale solo para este comando.',
-  '"Allow for this task" allows exactly this command again, even if its script changes.':
-    '«Permitir en esta tarea» vuelve a permitir exactamente este comando, aunque cambie su script.',
+  '"Allow for this task" allows exactly this command again, even if files that it uses change.':
+    '«Permitir en esta tarea» vuelve a permitir exactamente este comando, aunque cambien los archivos que usa.',
   'A yes for the task covers only this file.': 'Un sí para la tarea vale solo para este archivo.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     'Otros programas pueden ejecutar este archivo por sí solos o seguir lo que dice. Un sí para la tarea vale solo para este archivo.',
@@ -284,12 +284,14 @@ export const texts: Translation = {
     'Un sí para la tarea vale para todo lo que se introduzca ahí.',
   'A yes for the task covers every "{name}" on {place}.':
     'Un sí para la tarea vale para cada «{name}» en {place}.',
+  'A yes for the task covers choosing, sorting and searching on {place}.':
+    'Un sí para la tarea vale para elegir, ordenar y buscar en {place}.',
   'A yes for the task covers every message to this chat.':
     'Un sí para la tarea vale para cada mensaje a este chat.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '«Permitir siempre» vale también para las próximas tareas en este Espacio, hasta que elijas otro modo de aprobación.',
-  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
-    '«Permitir siempre» vale también para las próximas tareas en este Espacio, hasta que elijas otro modo de aprobación o cambie un archivo del comando, package.json o similar. Los demás archivos pueden cambiar.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
+    '«Permitir siempre» vale también para las próximas tareas en este Espacio, hasta que elijas otro modo de aprobación o cambie un archivo del comando, package.json o similar. Los cambios en otros archivos no importan.',
   'Use a web page': 'Usar una página web',
   'Click "{name}" on {place}?': '¿Hacer clic en «{name}» en {place}?',
   'Click "{name}" at "{around}" on {place}?':
@@ -323,8 +325,7 @@ export const texts: Translation = {
     '{model} llama a sus herramientas de una forma que no se puede leer.',
   'The service of {model} withholds the answer because of its content rules.':
     'El servicio de {model} retiene la respuesta por sus normas de contenido.',
-  '{model} calls its tools with the wrong arguments ({reason}).':
-    '{model} llama a sus herramientas con argumentos incorrectos ({reason}).',
+  '{model} uses its tools wrongly ({reason}).': '{model} usa mal sus herramientas ({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model} repite los mismos pasos sin avanzar.',
   '{reason} Trying again.': '{reason} Nuevo intento.',

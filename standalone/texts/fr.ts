@@ -148,7 +148,7 @@ export const texts: Translation = {
   'The files or versions of this Space changed meanwhile. Look at them again.':
     'Les fichiers ou les versions de cet Espace ont changé entre-temps. Vérifiez-les à nouveau.',
   'No model was used: only what your message names literally was done. For everything else choose a model in Settings > Models.':
-    'Aucun modèle n’a été utilisé : seul ce que votre message dit mot pour mot a été fait. Pour tout le reste, choisissez un modèle dans Paramètres > Modèles.',
+    'Aucun modèle n’a été utilisé : seul ce que votre message dit mot pour mot a été fait. Pour tout le reste, choisissez un modèle dans Réglages > Modèles.',
   'There is no browser that could open a page here. The desktop application brings one for its agents.':
     'Il n’y a ici aucun navigateur capable d’ouvrir une page. L’application de bureau en fournit un à ses agents.',
   'The model': 'Le modèle',
@@ -171,26 +171,26 @@ export const texts: Translation = {
     '(Le service a retenu la suite de cette réponse en raison de ses règles de contenu.)',
   'The address of {model} is that of a web page, not of a service for programs.':
     'L’adresse de {model} mène à une page Web, pas à un service destiné aux programmes.',
-  'Complete it in Settings > Models.': 'Complétez-la dans Paramètres > Modèles.',
+  'Complete it in Settings > Models.': 'Complétez-la dans Réglages > Modèles.',
   '{model} broke off its answer.': '{model} a interrompu sa réponse.',
   '{model} broke off its answer: {reason}': '{model} a interrompu sa réponse : {reason}',
   "{model} can't be reached at {host}.": '{model} est injoignable sur {host}.',
   "{model} can't be reached at {host} ({reason}).":
     '{model} est injoignable sur {host} ({reason}).',
   'Is it running? Its address is in Settings > Models.':
-    'Est-il démarré ? Son adresse se trouve dans Paramètres > Modèles.',
+    'Est-il démarré ? Son adresse se trouve dans Réglages > Modèles.',
   'The service of {model} refused the key ({reason}).':
     'Le service de {model} a refusé la clé ({reason}).',
-  'Check it in Settings > Models.': 'Vérifiez-la dans Paramètres > Modèles.',
+  'Check it in Settings > Models.': 'Vérifiez-la dans Réglages > Modèles.',
   "The service doesn't know {model} ({reason}).": 'Le service ne connaît pas {model} ({reason}).',
   'Check its name and address in Settings > Models.':
-    'Vérifiez son nom et son adresse dans Paramètres > Modèles.',
+    'Vérifiez son nom et son adresse dans Réglages > Modèles.',
   'The service of {model} takes no more requests now ({reason}).':
     'Le service de {model} n’accepte plus de requêtes pour le moment ({reason}).',
   '{model} failed: {reason}': '{model} a échoué : {reason}',
   'You are not signed in with your subscription any more.':
     'Vous n’êtes plus connecté avec votre abonnement.',
-  'Sign in again in Settings > Models.': 'Reconnectez-vous dans Paramètres > Modèles.',
+  'Sign in again in Settings > Models.': 'Reconnectez-vous dans Réglages > Modèles.',
   '"{address}" is not the address of a service.': '« {address} » n’est pas l’adresse d’un service.',
   "{model} answers, but it calls no tools. Agents can't work without them: choose another model.":
     '{model} répond, mais n’appelle aucun outil. Les agents ne peuvent pas s’en passer : choisissez un autre modèle.',
@@ -199,9 +199,9 @@ export const texts: Translation = {
   '{model} has not answered within {count} minutes. It may be too large for the computer that it runs on.':
     '{model} n’a pas répondu en {count} minutes. Il est peut-être trop gros pour l’ordinateur sur lequel il tourne.',
   "The agents can't use your subscription here. Choose another model in Settings > Models.":
-    'Les agents ne peuvent pas utiliser votre abonnement ici. Choisissez un autre modèle dans Paramètres > Modèles.',
+    'Les agents ne peuvent pas utiliser votre abonnement ici. Choisissez un autre modèle dans Réglages > Modèles.',
   'This needs a model, and none is connected. Choose one in Settings > Models and send your message again. Without a model Quelix only does what a message names literally: "Run `ls`", or "Open https://example.com".':
-    'Il faut un modèle pour cela, et aucun n’est connecté. Choisissez-en un dans Paramètres > Modèles, puis renvoyez votre message. Sans modèle, Quelix ne fait que ce qu’un message dit mot pour mot et en anglais : « Run `ls` » ou « Open https://example.com ».',
+    'Il faut un modèle pour cela, et aucun n’est connecté. Choisissez-en un dans Réglages > Modèles, puis renvoyez votre message. Sans modèle, Quelix ne fait que ce qu’un message dit mot pour mot et en anglais : « Run `ls` » ou « Open https://example.com ».',
   'The remote agent was not done within {count} seconds.':
     'L’agent distant n’avait pas terminé au bout de {count} secondes.',
   'The remote agent failed: {reason}': 'L’agent distant a échoué : {reason}',
@@ -214,13 +214,13 @@ export const texts: Translation = {
   "{host} can't be reached ({reason}).": '{host} est injoignable ({reason}).',
   'the proxy refuses the user name or password':
     'le proxy refuse le nom d’utilisateur ou le mot de passe',
-  'Check the key in Settings > Connectors.': 'Vérifiez la clé dans Paramètres > Connecteurs.',
+  'Check the key in Settings > Connectors.': 'Vérifiez la clé dans Réglages > Connecteurs.',
   'Without a key, Querit allows only a few dozen searches a day. You can enter one in Settings > Connectors.':
-    'Sans clé, Querit n’autorise que quelques dizaines de recherches par jour. Vous pouvez en saisir une dans Paramètres > Connecteurs.',
+    'Sans clé, Querit n’autorise que quelques dizaines de recherches par jour. Vous pouvez en saisir une dans Réglages > Connecteurs.',
   "Google's search is closed to new customers, and to everybody from January 1, 2027. Choose another service in Settings > Connectors.":
-    'La recherche de Google est fermée aux nouveaux clients, et à tous à partir du 1er janvier 2027. Choisissez un autre service dans Paramètres > Connecteurs.',
+    'La recherche de Google est fermée aux nouveaux clients, et à tous à partir du 1er janvier 2027. Choisissez un autre service dans Réglages > Connecteurs.',
   'Check the app in Settings > Connectors. If it was made at {address}, start Quelix with QUELIX_LARK_URL={address}.':
-    'Vérifiez l’application dans Paramètres > Connecteurs. Si elle a été créée sur {address}, démarrez Quelix avec QUELIX_LARK_URL={address}.',
+    'Vérifiez l’application dans Réglages > Connecteurs. Si elle a été créée sur {address}, démarrez Quelix avec QUELIX_LARK_URL={address}.',
   '{host} wants you to sign in. Add a local connector with this command instead: {command}':
     '{host} demande que vous vous connectiez. Ajoutez plutôt un connecteur local avec cette commande : {command}',
   'Start an MCP server': 'Démarrer un serveur MCP',
@@ -242,7 +242,7 @@ export const texts: Translation = {
   'Its file with variables cannot be read: {path}':
     'Son fichier de variables est illisible : {path}',
   'You can write the note in Settings > Memory, or turn on Auto Memory there.':
-    'Vous pouvez écrire la note dans Paramètres > Mémoire, ou y activer Mémoire automatique.',
+    'Vous pouvez écrire la note dans Réglages > Mémoire, ou y activer Mémoire automatique.',
   "{name} isn't installed.": '{name} n’est pas installé.',
   '{name} ended before it was ready.': '{name} s’est arrêté avant d’être prêt.',
   'Use {name}': 'Utiliser {name}',
@@ -264,8 +264,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'Garder cette note pour cette session ?',
   'A yes for the task covers only this command.':
     'Un oui pour la tâche vaut uniquement pour cette commande.',
-  '"Allow for this task" allows exactly this command again, even if its script changes.':
-    '« Autoriser pour cette tâche » autorise de nouveau exactement cette commande, même si son script change.',
+  '"Allow for this task" allows exactly this command again, even if files that it uses change.':
+    '« Autoriser pour cette tâche » autorise de nouveau exactement cette commande, même si des fichiers qu’elle utilise changent.',
   'A yes for the task covers only this file.':
     'Un oui pour la tâche vaut uniquement pour ce fichier.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
@@ -288,12 +288,14 @@ export const texts: Translation = {
     'Un oui pour la tâche vaut pour tout ce qui y est saisi.',
   'A yes for the task covers every "{name}" on {place}.':
     'Un oui pour la tâche vaut pour chaque « {name} » sur {place}.',
+  'A yes for the task covers choosing, sorting and searching on {place}.':
+    'Un oui pour la tâche vaut pour les choix, les tris et les recherches sur {place}.',
   'A yes for the task covers every message to this chat.':
     'Un oui pour la tâche vaut pour chaque message à cette conversation.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '« Toujours autoriser » vaut aussi pour les prochaines tâches de cet Espace, jusqu’à ce que vous choisissiez un autre mode d’approbation.',
-  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
-    '« Toujours autoriser » vaut aussi pour les prochaines tâches de cet Espace, jusqu’à ce que vous choisissiez un autre mode d’approbation ou que change un fichier de la commande, package.json ou un fichier semblable. Les autres fichiers peuvent changer.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
+    '« Toujours autoriser » vaut aussi pour les prochaines tâches de cet Espace, jusqu’à ce que vous choisissiez un autre mode d’approbation ou que change un fichier de la commande, package.json ou un fichier semblable. Les modifications d’autres fichiers n’y changent rien.',
   'Use a web page': 'Utiliser une page Web',
   'Click "{name}" on {place}?': 'Cliquer sur « {name} » sur {place} ?',
   'Click "{name}" at "{around}" on {place}?':
@@ -319,7 +321,7 @@ export const texts: Translation = {
   'Send this task to {name}?': 'Envoyer cette tâche à {name} ?',
   '{model} gives no answer.': '{model} ne donne aucune réponse.',
   'A larger model, or one made for tools, may do better: choose one in Settings > Models.':
-    'Un modèle plus grand, ou conçu pour utiliser des outils, s’en sortira peut-être mieux : choisissez-en un dans Paramètres > Modèles.',
+    'Un modèle plus grand, ou conçu pour utiliser des outils, s’en sortira peut-être mieux : choisissez-en un dans Réglages > Modèles.',
   'Ask for less at once, or try another model.':
     'Demandez-en moins à la fois, ou essayez un autre modèle.',
   'Long task': 'Longue tâche',
@@ -329,8 +331,7 @@ export const texts: Translation = {
     '{model} appelle ses outils d’une façon illisible.',
   'The service of {model} withholds the answer because of its content rules.':
     'Le service de {model} retient la réponse en raison de ses règles de contenu.',
-  '{model} calls its tools with the wrong arguments ({reason}).':
-    '{model} appelle ses outils avec de mauvais arguments ({reason}).',
+  '{model} uses its tools wrongly ({reason}).': '{model} utilise mal ses outils ({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model} répète les mêmes étapes sans avancer.',
   '{reason} Trying again.': '{reason} Nouvelle tentative.',

@@ -265,8 +265,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'Conservare questa nota per questa sessione?',
   'A yes for the task covers only this command.':
     'Un sì per l’attività vale solo per questo comando.',
-  '"Allow for this task" allows exactly this command again, even if its script changes.':
-    '«Consentire per questa attività» consente di nuovo esattamente questo comando, anche se il suo script cambia.',
+  '"Allow for this task" allows exactly this command again, even if files that it uses change.':
+    '«Consentire per questa attività» consente di nuovo esattamente questo comando, anche se cambiano i file che usa.',
   'A yes for the task covers only this file.': 'Un sì per l’attività vale solo per questo file.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     'Altri programmi possono eseguire automaticamente questo file o seguire ciò che contiene. Un sì per l’attività vale solo per questo file.',
@@ -288,12 +288,14 @@ export const texts: Translation = {
     'Un sì per l’attività vale per tutto ciò che vi viene inserito.',
   'A yes for the task covers every "{name}" on {place}.':
     'Un sì per l’attività vale per ogni «{name}» in {place}.',
+  'A yes for the task covers choosing, sorting and searching on {place}.':
+    'Un sì per l’attività vale per scegliere, ordinare e cercare in {place}.',
   'A yes for the task covers every message to this chat.':
     'Un sì per l’attività vale per ogni messaggio a questa chat.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '«Consenti sempre» vale anche per le prossime attività in questo Spazio, finché non scegli un’altra modalità di approvazione.',
-  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
-    '«Consenti sempre» vale anche per le prossime attività in questo Spazio, finché non scegli un’altra modalità di approvazione o non cambia un file del comando, package.json o simili. Gli altri file possono cambiare.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
+    '«Consenti sempre» vale anche per le prossime attività in questo Spazio, finché non scegli un’altra modalità di approvazione o non cambia un file del comando, package.json o simili. Le modifiche ad altri file non contano.',
   'Use a web page': 'Usare una pagina web',
   'Click "{name}" on {place}?': 'Fare clic su «{name}» in {place}?',
   'Click "{name}" at "{around}" on {place}?':
@@ -329,8 +331,8 @@ export const texts: Translation = {
     '{model} richiama i suoi strumenti in un modo illeggibile.',
   'The service of {model} withholds the answer because of its content rules.':
     'Il servizio di {model} trattiene la risposta per via delle sue regole sui contenuti.',
-  '{model} calls its tools with the wrong arguments ({reason}).':
-    '{model} richiama i suoi strumenti con argomenti sbagliati ({reason}).',
+  '{model} uses its tools wrongly ({reason}).':
+    '{model} usa i suoi strumenti in modo errato ({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model} ripete gli stessi passaggi senza fare progressi.',
   '{reason} Trying again.': '{reason} Nuovo tentativo.',

@@ -262,8 +262,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'このセッションのためにこのメモを保存しますか？',
   'A yes for the task covers only this command.':
     'この実行での許可は、このコマンドだけが対象です。',
-  '"Allow for this task" allows exactly this command again, even if its script changes.':
-    '「この実行で許可」を選ぶと、このコマンドとまったく同じものが次回も許可されます。スクリプトが変更されていても同じです。',
+  '"Allow for this task" allows exactly this command again, even if files that it uses change.':
+    '「この実行で許可」を選ぶと、この実行が終わるまで、まったく同じコマンドが許可されます。コマンドが使うファイルが変わっても同じです。',
   'A yes for the task covers only this file.': 'この実行での許可は、このファイルだけが対象です。',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     'ほかのプログラムが、このファイルを自動的に実行したり、その内容に従ったりすることがあります。この実行での許可は、このファイルだけが対象です。',
@@ -285,12 +285,14 @@ export const texts: Translation = {
     'この実行での許可は、そこに入力されるすべての内容が対象です。',
   'A yes for the task covers every "{name}" on {place}.':
     'この実行での許可は、{place} にあるすべての「{name}」が対象です。',
+  'A yes for the task covers choosing, sorting and searching on {place}.':
+    'この実行での許可は、{place} での選択、並べ替え、検索が対象です。',
   'A yes for the task covers every message to this chat.':
     'この実行での許可は、このチャットへのすべてのメッセージが対象です。',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '「常に許可」は、別の承認モードを選ぶまで、このスペースの今後のタスクにも適用されます。',
-  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
-    '「常に許可」は、別の承認モードを選ぶか、コマンド内のファイルや package.json などが変わるまで、このスペースの今後のタスクにも適用されます。ほかのファイルは変わってもかまいません。',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
+    '「常に許可」は、別の承認モードを選ぶか、コマンド内のファイルや package.json などが変わるまで、このスペースの今後のタスクにも適用されます。ほかのファイルの変更は影響しません。',
   'Use a web page': 'ウェブページの操作',
   'Click "{name}" on {place}?': '{place} で「{name}」をクリックしますか？',
   'Click "{name}" at "{around}" on {place}?':
@@ -326,8 +328,8 @@ export const texts: Translation = {
     '{model} によるツールの呼び出しを読み取れません。',
   'The service of {model} withholds the answer because of its content rules.':
     '{model} のサービスがコンテンツ規則により回答を差し止めています。',
-  '{model} calls its tools with the wrong arguments ({reason}).':
-    '{model} は誤った引数でツールを呼び出しています（{reason}）。',
+  '{model} uses its tools wrongly ({reason}).':
+    '{model} はツールを正しく使えていません（{reason}）。',
   '{model} repeats the same steps without getting any further.':
     '{model} は同じ手順を繰り返していて、先に進みません。',
   '{reason} Trying again.': '{reason} もう一度試しています。',

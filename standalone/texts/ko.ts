@@ -251,8 +251,8 @@ export const texts: Translation = {
     '이 스페이스의 앞으로의 작업을 위해 이 메모를 저장할까요?',
   'Keep this note for this session?': '이 세션을 위해 이 메모를 저장할까요?',
   'A yes for the task covers only this command.': '이번 실행 동안 허용하면 이 명령에만 적용됩니다.',
-  '"Allow for this task" allows exactly this command again, even if its script changes.':
-    '‘이번 실행 동안 허용’을 선택하면 똑같은 명령이 다시 허용되며, 실행하는 스크립트가 바뀌어도 마찬가지입니다.',
+  '"Allow for this task" allows exactly this command again, even if files that it uses change.':
+    '‘이번 실행 동안 허용’을 선택하면 이번 실행에서 똑같은 명령이 다시 허용되며, 명령이 사용하는 파일이 바뀌어도 마찬가지입니다.',
   'A yes for the task covers only this file.': '이번 실행 동안 허용하면 이 파일에만 적용됩니다.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     '다른 프로그램이 이 파일을 자동으로 실행하거나 그 내용을 따를 수 있습니다. 이번 실행 동안 허용하면 이 파일에만 적용됩니다.',
@@ -274,12 +274,14 @@ export const texts: Translation = {
     '이번 실행 동안 허용하면 그곳에 입력하는 모든 내용에 적용됩니다.',
   'A yes for the task covers every "{name}" on {place}.':
     '이번 실행 동안 허용하면 {place}에 있는 모든 ‘{name}’에 적용됩니다.',
+  'A yes for the task covers choosing, sorting and searching on {place}.':
+    '이번 실행 동안 허용하면 {place}에서 선택하고 정렬하고 검색하는 데 적용됩니다.',
   'A yes for the task covers every message to this chat.':
     '이번 실행 동안 허용하면 이 채팅에 보내는 모든 메시지에 적용됩니다.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '‘항상 허용’은 다른 승인 모드를 선택할 때까지 이 스페이스의 이후 작업에도 적용됩니다.',
-  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
-    '‘항상 허용’은 다른 승인 모드를 선택하거나 명령에 적힌 파일, package.json 등이 바뀔 때까지 이 스페이스의 이후 작업에도 적용됩니다. 다른 파일은 바뀌어도 됩니다.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
+    '‘항상 허용’은 다른 승인 모드를 선택하거나 명령에 적힌 파일, package.json 등이 바뀔 때까지 이 스페이스의 이후 작업에도 적용됩니다. 다른 파일이 바뀌는 것은 상관없습니다.',
   'Use a web page': '웹페이지 조작',
   'Click "{name}" on {place}?': '{place}에서 ‘{name}’을(를) 클릭할까요?',
   'Click "{name}" at "{around}" on {place}?': '{place}에서 ‘{around}’의 ‘{name}’을(를) 클릭할까요?',
@@ -313,8 +315,7 @@ export const texts: Translation = {
   "{model} calls its tools in a way that can't be read.": '{model}의 도구 호출을 읽을 수 없습니다.',
   'The service of {model} withholds the answer because of its content rules.':
     '{model} 서비스가 콘텐츠 규칙 때문에 답변을 제공하지 않습니다.',
-  '{model} calls its tools with the wrong arguments ({reason}).':
-    '{model}이(가) 잘못된 인수로 도구를 호출합니다({reason}).',
+  '{model} uses its tools wrongly ({reason}).': '{model}이(가) 도구를 잘못 사용합니다({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model}이(가) 진전 없이 같은 단계를 반복합니다.',
   '{reason} Trying again.': '{reason} 다시 시도하는 중입니다.',

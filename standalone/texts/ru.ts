@@ -256,8 +256,8 @@ export const texts: Translation = {
   'Keep this note for this session?': 'Сохранить эту заметку для этой сессии?',
   'A yes for the task covers only this command.':
     'Разрешение для этого запуска касается только этой команды.',
-  '"Allow for this task" allows exactly this command again, even if its script changes.':
-    '«Разрешить для этого запуска» разрешает и дальше именно эту команду, даже если её скрипт изменится.',
+  '"Allow for this task" allows exactly this command again, even if files that it uses change.':
+    '«Разрешить для этого запуска» позволяет повторять именно эту команду, даже если изменятся файлы, которые она использует.',
   'A yes for the task covers only this file.':
     'Разрешение для этого запуска касается только этого файла.',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
@@ -280,12 +280,14 @@ export const texts: Translation = {
     'Разрешение для этого запуска касается всего, что там вводится.',
   'A yes for the task covers every "{name}" on {place}.':
     'Разрешение для этого запуска касается каждого «{name}» на {place}.',
+  'A yes for the task covers choosing, sorting and searching on {place}.':
+    'Разрешение для этого запуска касается выбора, сортировки и поиска на {place}.',
   'A yes for the task covers every message to this chat.':
     'Разрешение для этого запуска касается каждого сообщения в этот чат.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '«Разрешать всегда» действует и для следующих задач в этом пространстве, пока вы не выберете другой режим одобрения.',
-  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
-    '«Разрешать всегда» действует и для следующих задач в этом пространстве, пока вы не выберете другой режим одобрения или не изменится файл из команды, package.json и т. п. Другие файлы могут меняться.',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
+    '«Разрешать всегда» действует и для следующих задач в этом пространстве, пока вы не выберете другой режим одобрения или не изменится файл из команды, package.json и т. п. Изменения в других файлах на это не влияют.',
   'Use a web page': 'Действие на веб-странице',
   'Click "{name}" on {place}?': 'Нажать «{name}» на {place}?',
   'Click "{name}" at "{around}" on {place}?': 'Нажать «{name}» рядом с «{around}» на {place}?',
@@ -319,8 +321,8 @@ export const texts: Translation = {
     '{model} вызывает инструменты так, что вызов нельзя прочитать.',
   'The service of {model} withholds the answer because of its content rules.':
     'Сервис {model} не передаёт ответ из-за своих правил о содержании.',
-  '{model} calls its tools with the wrong arguments ({reason}).':
-    '{model} вызывает инструменты с неверными аргументами ({reason}).',
+  '{model} uses its tools wrongly ({reason}).':
+    '{model} неправильно использует инструменты ({reason}).',
   '{model} repeats the same steps without getting any further.':
     '{model} повторяет одни и те же шаги без результата.',
   '{reason} Trying again.': '{reason} Повторная попытка.',

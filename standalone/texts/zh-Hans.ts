@@ -213,7 +213,7 @@ export const texts: Translation = {
     '{host} 拒绝了密钥。请删除该连接器，然后使用新密钥重新添加。',
   'Its file with variables cannot be read: {path}': '无法读取它的变量文件：{path}',
   'You can write the note in Settings > Memory, or turn on Auto Memory there.':
-    '你可以在“设置 > 记忆”中写下这条笔记，或在那里开启自动记忆。',
+    '您可以在“设置 > 记忆”中写下这条笔记，或在那里开启自动记忆。',
   "{name} isn't installed.": '未安装 {name}。',
   '{name} ended before it was ready.': '{name} 在就绪之前就退出了。',
   'Use {name}': '使用 {name}',
@@ -232,8 +232,8 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?': '要保存这条笔记供此 Space 以后的任务使用吗？',
   'Keep this note for this session?': '要保存这条笔记供此会话使用吗？',
   'A yes for the task covers only this command.': '本任务内的允许仅适用于此命令。',
-  '"Allow for this task" allows exactly this command again, even if its script changes.':
-    '“本任务内允许”会再次允许完全相同的命令，即使其脚本已更改。',
+  '"Allow for this task" allows exactly this command again, even if files that it uses change.':
+    '“本任务内允许”会再次允许完全相同的命令，即使它使用的文件已更改。',
   'A yes for the task covers only this file.': '本任务内的允许仅适用于此文件。',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     '其他程序可能会自动运行此文件或按其内容行事。本任务内的允许仅适用于此文件。',
@@ -254,12 +254,14 @@ export const texts: Translation = {
     '本任务内的允许适用于在那里输入的任何内容。',
   'A yes for the task covers every "{name}" on {place}.':
     '本任务内的允许适用于 {place} 上的每个“{name}”。',
+  'A yes for the task covers choosing, sorting and searching on {place}.':
+    '本任务内的允许适用于在 {place} 上的选择、排序和搜索。',
   'A yes for the task covers every message to this chat.':
     '本任务内的允许适用于发往此聊天的每条消息。',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '“始终允许”也适用于此 Space 以后的任务，直到您选择其他批准模式。',
-  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
-    '“始终允许”也适用于此 Space 以后的任务，直到您选择其他批准模式，或命令中的文件、package.json 等文件发生更改。其他文件可以更改。',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
+    '“始终允许”也适用于此 Space 以后的任务，直到您选择其他批准模式，或命令中的文件、package.json 等文件发生更改。其他文件的更改不影响此项允许。',
   'Use a web page': '操作网页',
   'Click "{name}" on {place}?': '要点击 {place} 上的“{name}”吗？',
   'Click "{name}" at "{around}" on {place}?': '要点击 {place} 上“{around}”处的“{name}”吗？',
@@ -290,8 +292,7 @@ export const texts: Translation = {
   "{model} calls its tools in a way that can't be read.": '{model} 调用工具的方式无法识别。',
   'The service of {model} withholds the answer because of its content rules.':
     '由于内容规则，{model} 的服务未提供回答。',
-  '{model} calls its tools with the wrong arguments ({reason}).':
-    '{model} 调用工具时使用了错误的参数（{reason}）。',
+  '{model} uses its tools wrongly ({reason}).': '{model} 使用工具的方式有误（{reason}）。',
   '{model} repeats the same steps without getting any further.':
     '{model} 一直重复相同的步骤，没有进展。',
   '{reason} Trying again.': '{reason} 正在重试。',

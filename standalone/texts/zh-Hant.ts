@@ -215,7 +215,7 @@ export const texts: Translation = {
     '{host} 拒絕了金鑰。請刪除該連接器，然後使用新金鑰重新新增。',
   'Its file with variables cannot be read: {path}': '無法讀取它的變數檔案：{path}',
   'You can write the note in Settings > Memory, or turn on Auto Memory there.':
-    '你可以在「設定 > 記憶」中寫下這則筆記，或在那裡開啟自動記憶。',
+    '您可以在「設定 > 記憶」中寫下這則筆記，或在那裡開啟自動記憶。',
   "{name} isn't installed.": '尚未安裝 {name}。',
   '{name} ended before it was ready.': '{name} 在就緒之前就結束了。',
   'Use {name}': '使用 {name}',
@@ -234,8 +234,8 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?': '要儲存這則筆記供此 Space 以後的任務使用嗎？',
   'Keep this note for this session?': '要儲存這則筆記供此工作階段使用嗎？',
   'A yes for the task covers only this command.': '對此任務的允許僅適用於此指令。',
-  '"Allow for this task" allows exactly this command again, even if its script changes.':
-    '「允許此任務」會再次允許完全相同的指令，即使其指令碼已變更。',
+  '"Allow for this task" allows exactly this command again, even if files that it uses change.':
+    '「允許此任務」會再次允許完全相同的指令，即使它使用的檔案已變更。',
   'A yes for the task covers only this file.': '對此任務的允許僅適用於此檔案。',
   'Other programs may run or follow this file by themselves. A yes for the task covers only this file.':
     '其他程式可能會自動執行此檔案或依其內容行事。對此任務的允許僅適用於此檔案。',
@@ -256,12 +256,14 @@ export const texts: Translation = {
     '對此任務的允許適用於在那裡輸入的任何內容。',
   'A yes for the task covers every "{name}" on {place}.':
     '對此任務的允許適用於 {place} 上的每個「{name}」。',
+  'A yes for the task covers choosing, sorting and searching on {place}.':
+    '對此任務的允許適用於在 {place} 上的選擇、排序和搜尋。',
   'A yes for the task covers every message to this chat.':
     '對此任務的允許適用於傳送到此聊天室的每則訊息。',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '「一律允許」也適用於此 Space 以後的任務，直到您選擇其他批准模式。',
-  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Other files may change.':
-    '「一律允許」也適用於此 Space 以後的任務，直到您選擇其他批准模式，或指令中的檔案、package.json 等檔案有變更。其他檔案可以變更。',
+  '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
+    '「一律允許」也適用於此 Space 以後的任務，直到您選擇其他批准模式，或指令中的檔案、package.json 等檔案有變更。其他檔案的變更不影響此項允許。',
   'Use a web page': '操作網頁',
   'Click "{name}" on {place}?': '要按一下 {place} 上的「{name}」嗎？',
   'Click "{name}" at "{around}" on {place}?': '要按一下 {place} 上「{around}」處的「{name}」嗎？',
@@ -292,8 +294,7 @@ export const texts: Translation = {
   "{model} calls its tools in a way that can't be read.": '{model} 呼叫工具的方式無法辨識。',
   'The service of {model} withholds the answer because of its content rules.':
     '由於內容規則，{model} 的服務未提供回答。',
-  '{model} calls its tools with the wrong arguments ({reason}).':
-    '{model} 呼叫工具時使用了錯誤的參數（{reason}）。',
+  '{model} uses its tools wrongly ({reason}).': '{model} 使用工具的方式有誤（{reason}）。',
   '{model} repeats the same steps without getting any further.':
     '{model} 一直重複相同的步驟，沒有進展。',
   '{reason} Trying again.': '{reason} 正在重試。',

@@ -141,7 +141,7 @@ export function explainCircle(model: Model, entries: Entry[], calls: ToolCall[])
   }
   if (result.startsWith(WRONG_ARGUMENTS)) {
     const [, reason = ''] = /^\W*(.*)$/m.exec(result.slice(WRONG_ARGUMENTS.length + 1)) ?? [];
-    const text = say('{model} calls its tools with the wrong arguments ({reason}).', {
+    const text = say('{model} uses its tools wrongly ({reason}).', {
       model: model.name,
       reason,
     });

@@ -29,7 +29,7 @@ test('whoever keeps giving wrong arguments or names is not told to ask for less'
   const chat = openChat(Array(100).fill(call('read_file', { which: 'tea' })));
   const { text } = await chat.ask('Which tea?');
   expect(text).toMatch(
-    /wrong arguments \(There is no which\. There are: path.*\)\. A larger model/,
+    /uses its tools wrongly \(There is no which\. There are: path.*\)\. A larger model/,
   );
   const other = await openChat(Array(100).fill(call('bash', { command: 'ls' }))).ask(
     'What is here?',

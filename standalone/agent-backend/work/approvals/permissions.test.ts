@@ -14,7 +14,9 @@ function openPermissions(profile: Allowed['profile'], remotePolicy?: string, sco
     permissions.obtain({ ...about, ...approval }, { agent: 'a' });
   return { ask, obtain };
 }
-const about = { kind: 'act', title: '', question: 'May I?', target: '', key: 'a' } as const;
+const about = {
+  ...{ kind: 'act', title: '', question: 'May I?', target: 'https://tea.example/', key: 'a' },
+} as const;
 
 async function outcomeOf(
   approval: Partial<Approval>,
@@ -87,6 +89,23 @@ test.each([
   const { ask, obtain } = openPermissions('request_approval', 'allow', scope);
   for (const key of ['a', 'a', 'b']) await obtain({ key });
   expect(ask).toHaveBeenCalledTimes(questions);
+});
+
+test.each<[string, boolean, Partial<Approval>]>([
+  ['another step', false, { key: 'filter', target: 'https://tea.example/list' }],
+  ['what the site would learn by it', true, { key: 'filter', also: [{ ...about, kind: 'tell' }] }],
+  ['a button that may order', true, { kind: 'act', key: 'sort' }],
+  ['a step on another site', true, { key: 'sort', target: 'https://coffee.example/' }],
+  ['a step of a connector', true, { key: 'sort', isByConnector: true, target: 'Tea' }],
+])('after a yes for the task to a step, %s is asked about: %s', async (_, isAsked, next) => {
+  const { ask, obtain } = openPermissions('request_approval', undefined, 'run');
+  await obtain({ kind: 'step', key: 'sort' });
+  expect(ask.mock.lastCall?.[0]).toMatchObject({
+    question: 'May I?\nA yes for the task covers choosing, sorting and searching on tea.example.',
+    allowed_scopes: ['once', 'run'],
+  });
+  await obtain({ kind: 'step', ...next });
+  expect(ask).toHaveBeenCalledTimes(isAsked ? 2 : 1);
 });
 
 test('several agents that need the same site or server wait for a single answer', async () => {

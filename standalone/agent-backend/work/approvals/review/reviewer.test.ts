@@ -68,6 +68,7 @@ function beginTask({
 }
 const STEP = { kind: 'act', title: 'Use it', question: 'May I?', target: '', key: 'a' } as const;
 const run = (command: string) => ({ question: 'Run this?', details: command, command });
+const ON_SITE = { kind: 'step', target: 'https://tea.example/' } as const;
 const arrange = (command: string, target: string): Partial<Approval> => ({
   ...run(command),
   kind: 'write',
@@ -130,8 +131,8 @@ test('other settings are as strict as without a reviewer', async () => {
 });
 
 test.each<[string, Partial<Approval>, boolean]>([
-  ['a button by its name', { kind: 'step', isStepByName: true, question: 'Click "Next"?' }, true],
-  ['a tab', { kind: 'step', question: 'Click "Prices"?' }, false],
+  ['a button by its name', { ...ON_SITE, isStepByName: true, question: 'Click "Next"?' }, true],
+  ['a tab', { ...ON_SITE, question: 'Click "Prices"?' }, false],
   ['a link that looks like a button', { kind: 'follow', question: 'Click "Sign"?' }, true],
   ['a file that a running server may load', write('a.js', 'steal()'), true],
   ['a document', write('a.md', 'steal()'), false],

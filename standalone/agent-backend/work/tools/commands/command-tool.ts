@@ -79,7 +79,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           key: `run ${command}`,
           covers: mayRun(command, ANY_SCRIPT)
             ? say(
-                '"Allow for this task" allows exactly this command again, even if its script changes.',
+                '"Allow for this task" allows exactly this command again, even if files that it uses change.',
               )
             : say('A yes for the task covers only this command.'),
           lasting: state ?? undefined,
