@@ -99,6 +99,20 @@ test('a late answer is refused, and not taken for given', async () => {
   });
 });
 
+test('another device can allow something once or for the task, but not for longer', async () => {
+  const path = '/runs/{runId}/interactions/{interactionId}/decisions';
+  services.answer(`POST ${path}`, {});
+  const allow = (scope?: string) => {
+    const decision = { decision: 'approved', scope };
+    const payload = { run_id: 'r1', interaction_id: 'i', decision };
+    return executeCommand(command('interaction_decision', payload));
+  };
+  await expect(allow('space')).rejects.toThrow('Command was rejected');
+  for (const scope of ['once', 'run', undefined]) await allow(scope);
+  const made = services.requestsTo(`POST ${path}`).map(({ body }) => body?.decision);
+  expect(made).toMatchObject([{ scope: 'once' }, { scope: 'run' }, { decision: 'approved' }]);
+});
+
 test('what steers a chat needs one that is open, and says when its answer got lost', async () => {
   services.answer('POST /chat/{projectId}/add-task', () => {
     throw new TypeError('Failed to fetch');

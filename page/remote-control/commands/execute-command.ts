@@ -88,6 +88,8 @@ async function decide({ id, user_id, payload = {} }: RemoteCommand): Promise<Res
   if (!run_id || !interaction_id) {
     throw new Error('interaction_decision requires run_id and interaction_id');
   }
+  const decision = (payload.decision ?? {}) as Decision;
+  if (!isForThisTask(decision)) throw new Error('Command was rejected');
   const interaction = {
     run_id,
     interaction_id,
@@ -98,12 +100,18 @@ async function decide({ id, user_id, payload = {} }: RemoteCommand): Promise<Res
   await unlessLost(() =>
     submitInteractionDecision(interaction, {
       decisionRequestId: textOf(payload.decision_request_id) ?? id,
-      decision: (payload.decision ?? {}) as Decision,
+      decision,
       actorId: String(user_id ?? ''),
       source: 'remote_control',
     }),
   );
   return undefined;
+}
+
+/** Whoever has a link allows nothing that would still hold after it was revoked. */
+function isForThisTask(decision: Decision): boolean {
+  const { scope = 'once' } = decision as { scope?: string };
+  return scope === 'once' || scope === 'run';
 }
 
 /** Commands for a chat whose stream is open. */

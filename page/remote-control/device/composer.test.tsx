@@ -108,11 +108,12 @@ test.each([
 
 test.each([
   [['once', 'run'], 'Approve once', 'once'],
-  [['once', 'run', 'space'], 'Always allow', 'space'],
-  [['run'], 'Allow for this task', 'run'],
+  [['run', 'space'], 'Allow for this task', 'run'],
 ])('with the scopes %j the button says "%s"', async (allowed_scopes, label, scope) => {
   const { session, ask, press } = await openComposer();
   await ask({ interaction_type: 'approval', allowed_scopes });
+  // It would hold longer than the link.
+  expect(document.body.textContent).not.toContain('Always allow');
   await press(label);
   expect(session.decide).toHaveBeenCalledWith(
     expect.anything(),

@@ -255,8 +255,10 @@ function choicesOf(interaction: InteractionRequest, t: Translate) {
       decision: { option_id: id, value },
     }));
   }
+  // The desktop takes no yes from a link that would outlast it.
+  const scopes = approvalScopesOf(interaction).filter((scope) => scope !== 'space');
   return [
-    ...approvalScopesOf(interaction).map((scope) => ({
+    ...scopes.map((scope) => ({
       label: t(`chat.control-approve-${scope}`),
       decision: { decision: 'approved', scope },
     })),
