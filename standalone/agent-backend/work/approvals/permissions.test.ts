@@ -14,9 +14,8 @@ function openPermissions(profile: Allowed['profile'], remotePolicy?: string, sco
     permissions.obtain({ ...about, ...approval }, { agent: 'a' });
   return { ask, obtain };
 }
-const about = {
-  ...{ kind: 'act', title: '', question: 'May I?', target: 'https://tea.example/', key: 'a' },
-} as const;
+const SITE = 'https://tea.example/';
+const about = { kind: 'act', title: '', question: 'May I?', target: SITE, key: 'a' } as const;
 
 async function outcomeOf(
   approval: Partial<Approval>,
