@@ -249,6 +249,8 @@ test('while a member of a team waits for the user, its subtask is blocked', () =
   };
   const ask = { interaction_id: 'i', interaction_type: 'approval', agent: 'developer_agent' };
   transcript.takeLive('ask', { ...ask, process_task_id: 's2', question: 'Write it?' }, 1000);
+  // It goes on with what it was allowed before.
+  transcript.takeLive('activate_toolkit', { ...call, process_task_id: 's2', message: 'ls' }, 1000);
   expect(states()).toEqual(['running', 'blocked']);
   transcript.takeJournaled('human_reply', { interaction_id: 'i', decision: {} }, 2000);
   expect(states()).toEqual(['running', 'running']);

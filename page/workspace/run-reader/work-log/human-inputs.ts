@@ -26,6 +26,10 @@ export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[
       item.kind === 'tool' && item.isQuestion ? { block, call: item } : [],
     ),
   );
+  const takeCall = (places: WorkLogBlock[]) => {
+    const index = askingCalls.findIndex(({ block }) => places.includes(block));
+    return index < 0 ? undefined : askingCalls.splice(index, 1)[0];
+  };
   const planAt = messages.findIndex(({ step }) => step === 'to_sub_tasks');
   const beforePlan: WorkLogBlock[] = [];
   const afterPlan: WorkLogBlock[] = [];
@@ -35,28 +39,30 @@ export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[
     const agent = agent_name || interaction?.agent;
     const token = normalizeToolToken(agent);
     const isBeforePlan = messages.indexOf(ask) < planAt;
-    const hasWorked = blocks.some((one) => matchesAgent(one, token));
-    if (!hasWorked && (isBeforePlan || agent === LEADER)) {
+    const own = blocks.filter((one) => matchesAgent(one, token));
+    if (own.length === 0 && (isBeforePlan || agent === LEADER)) {
       const apart = isBeforePlan ? beforePlan : afterPlan;
       const known = apart.find((one) => matchesAgent(one, token));
       const group = known ?? newGroup(ask, agent, item);
       if (known) known.items.push(item);
       else apart.push(group);
-      group.status = isBeforePlan || item.response || item.isExpired ? 'done' : 'running';
+      group.isWaiting = !(isBeforePlan || item.response || item.isExpired);
+      group.status = group.isWaiting ? 'running' : 'done';
       continue;
     }
-    const own = askingCalls.findIndex(({ block }) => matchesAgent(block, token));
-    const [asking] = askingCalls.splice(Math.max(0, own), 1);
-    const block = asking?.block ?? blocks.find((one) => matchesAgent(one, token)) ?? blocks.at(-1);
+    const subtaskId = interaction?.process_task_id;
+    const group = [...own, ...blocks].find((one) => one.subtaskId && one.subtaskId === subtaskId);
+    const asking = group ? takeCall([group]) : (takeCall(own) ?? takeCall(blocks));
+    const block = asking?.block ?? group ?? own[0] ?? blocks.at(-1);
     if (asking) {
       const { items } = asking.block;
       items[items.indexOf(asking.call)] = { ...asking.call, humanInput: item };
     } else if (block) block.items.push(item);
     else blocks.push(newGroup(ask, agent, item));
     if (!block || !findOpenCard(item)) continue;
-    // The agent waits for the user, even if others have gone on.
-    block.status = 'running';
     block.openCardId = item.id;
+    // The agent waits for the user, even if others have gone on.
+    if (!block.subtaskId) block.status = 'running';
   }
   return [...beforePlan, ...blocks, ...afterPlan];
 }

@@ -1,10 +1,12 @@
-import type { AgentLogEntry, InteractionRequest } from '#page/run-engine/chat/index.ts';
+import type { AgentLogEntry, InteractionRequest, Subtask } from '#page/run-engine/chat/index.ts';
 
 export interface WorkLogEntry {
   entry: AgentLogEntry;
   agentId: string;
   agentType: string;
   agentName: string;
+  /** What the agent did it for, if that is known. */
+  subtask?: Subtask;
 }
 
 type WorkStatus = 'running' | 'done';
@@ -53,7 +55,10 @@ export interface RepeatedToolItem {
 
 export type WorkLogItem = ToolItem | MessageItem | HumanInputItem;
 
-/** How the agents were prepared, or what one of them did in a row, or altogether if it works alone. */
+/**
+ * How the agents were prepared, or what one of them did: for a subtask if it is one of a team, or altogether if it
+ * works alone.
+ */
 export interface WorkLogBlock {
   kind: 'preparation' | 'agent-group';
   id: string;
@@ -62,6 +67,9 @@ export interface WorkLogBlock {
   agentName: string;
   items: WorkLogItem[];
   status: WorkStatus;
+  subtaskId?: string;
+  /** It is running, but can't go on without the user. */
+  isWaiting?: boolean;
   /** The question in it whose card waits for the user. */
   openCardId?: string;
 }

@@ -1,4 +1,9 @@
-import { type ChatTask, type DurableRunStatus, isFailure } from '#page/run-engine/chat/index.ts';
+import {
+  type ChatTask,
+  type DurableRunStatus,
+  isFailure,
+  type Subtask,
+} from '#page/run-engine/chat/index.ts';
 
 export function getTaskRunOutcome({
   messages,
@@ -17,13 +22,19 @@ export function getSingleAgentActiveLine({ taskAssigning }: Pick<ChatTask, 'task
   return done?.content.trim() ?? '';
 }
 
+/** How an agent's own copy of a subtask stands: "blocked" if it waits for the user, undefined if nobody works on it. */
+export function stateOfSubtask({ status, reAssignTo }: Subtask): 'running' | 'blocked' | undefined {
+  const isAtWork = (status === 'running' || status === 'blocked') && !reAssignTo;
+  return isAtWork ? status : undefined;
+}
+
 /** Everything that the work log shows of a task. None of it changes with the words that are being written. */
 export function workLogParts(task: ChatTask | undefined): unknown[] {
   if (!task) return [];
   const { status, durableRunStatus, taskTime, elapsed, taskAssigning, messages } = task;
   return [
     ...[status, durableRunStatus, taskTime, elapsed, getSingleAgentActiveLine(task)],
-    ...taskAssigning.map(({ log }) => log),
+    ...taskAssigning.flatMap(({ log, tasks }) => [log, ...tasks.map(stateOfSubtask)]),
     ...messages.filter(({ step, role }) => step === 'ask' || role === 'user'),
   ];
 }

@@ -12,7 +12,7 @@ import { foldStep } from '#page/run-engine/chat/transcript/fold-step.ts';
 import { attachHumanInputs } from './human-inputs.ts';
 import { isNarrationText } from './log-items.ts';
 import type { WorkLogItem } from './log-records.ts';
-import { getTaskRunOutcome } from './run-state.ts';
+import { getTaskRunOutcome, workLogParts } from './run-state.ts';
 import { buildAgentWorkLog, flattenAgentLogs, foldRepeatedToolCalls } from './work-log.ts';
 
 let entryCount = 0;
@@ -204,17 +204,90 @@ test("continues a growing log, and keeps the items that haven't changed", () => 
 
   // Retrying a subtask removes its steps from the log.
   const taskAssigning = worked.taskAssigning.map((one) => ({ ...one, log: one.log.slice(2) }));
-  const retried = buildAgentWorkLog({ ...worked, taskAssigning }, known);
-  expect(retried).toEqual(build([agent('A', ...log.slice(2))]));
+  const [retried] = buildAgentWorkLog({ ...worked, taskAssigning }, known);
+  expect(retried?.items).toEqual(build([agent('A', ...log.slice(2))])[0]?.items);
 });
 
-test('shows one group for each turn in a workforce, and one group for a single agent', () => {
+/** A team at work: each of its subtasks is named after the agent and a number. */
+function workAsTeam(...steps: [StepName, object][]): ChatTask {
+  const agents = ['A', 'B', 'C', 'D'].map((name) => agent(name));
+  const begun: ChatTask = { ...newTask(), sessionMode: 'workforce', taskAssigning: agents };
+  return steps.reduce(
+    (task, [step, data], index) =>
+      foldStep(task, { step, data, key: `${step}#${index}`, at: 0, order: index + 1 }),
+    begun,
+  );
+}
+const begin = (task_id: string, failure_count = 0): [StepName, object][] => {
+  const [agent_id] = task_id;
+  const assigned = { assignee_id: agent_id, task_id, content: task_id, state: 'running' };
+  return [
+    ['assign_task', { ...assigned, failure_count }],
+    ['activate_agent', { agent_id, process_task_id: task_id, message: task_id }],
+  ];
+};
+const asks = (process_task_id: string, interaction_type: string): [StepName, object] => {
+  const [agent] = process_task_id;
+  const interaction_id = `ask ${process_task_id}`;
+  const question = `${process_task_id}?`;
+  return ['ask', { interaction_id, interaction_type, agent, process_task_id, question }];
+};
+const shownGroups = (task: ChatTask) =>
+  buildAgentWorkLog(task).map(({ status, isWaiting, items }) =>
+    [isWaiting ? 'waiting' : status, ...items.map(summarize)].join(', '),
+  );
+
+test('each subtask of a team is a group, at work for as long as its agent has it or waits for the user', () => {
+  const steps: [StepName, object][] = [
+    ...['A1', 'B1', 'B2', 'C1', 'D1'].flatMap((id) => begin(id)),
+    asks('A1', 'approval'),
+    asks('B2', 'choice'),
+    asks('B1', 'choice'),
+    ['task_state', { task_id: 'C1', state: 'FAILED', failure_count: 1 }],
+    ['task_state', { task_id: 'D1', state: 'DONE' }],
+    ['human_reply', { interaction_id: 'ask A1', decision: {} }],
+  ];
+  const before = workAsTeam(...steps);
+  expect(shownGroups(before)).toEqual([
+    'running, reasoning A1',
+    'waiting, reasoning B1',
+    'waiting, reasoning B2, asked B2? > undefined',
+    'done, reasoning C1',
+    'done, reasoning D1',
+  ]);
+  const reply = { interaction_id: 'ask B2', reply: 'Tea' };
+  // The same agent takes up another subtask, and the failed one goes to somebody else.
+  const next = begin('C1', 1).map(([step, data]): [StepName, object] => [
+    step,
+    { ...data, assignee_id: 'D', agent_id: 'D' },
+  ]);
+  const after = workAsTeam(...steps, ['human_reply', reply], ...begin('A2'), ...next);
+  expect(shownGroups(after)).toEqual([
+    'running, reasoning A1',
+    'waiting, reasoning B1, asked B1? > undefined',
+    'running, reasoning B2, asked B2? > Tea',
+    'done, reasoning C1',
+    'done, reasoning D1',
+    'running, reasoning A2',
+    'running, reasoning C1',
+  ]);
+});
+
+test('the log changes when a subtask ends, even if nobody does anything after that', () => {
+  const steps = begin('A1');
+  const end: [StepName, object] = ['task_state', { task_id: 'A1', state: 'DONE' }];
+  expect(workLogParts(workAsTeam(...steps, end))).not.toEqual(workLogParts(workAsTeam(...steps)));
+});
+
+test('shows one group for each turn if no subtask is known, and one group for a single agent', () => {
   const turns = [
     agent('A', entry('activate_agent', {}, 1), entry('activate_agent', {}, 3)),
     agent('B', entry('activate_agent', {}, 2)),
   ];
-  const groups = build(turns).map(({ agentId, status }) => [agentId, status]);
-  expect(groups).toEqual([
+  const worked = work(turns);
+  const taskAssigning = worked.taskAssigning.map((one) => ({ ...one, tasks: [] }));
+  const groups = buildAgentWorkLog({ ...worked, taskAssigning });
+  expect(groups.map(({ agentId, status }) => [agentId, status])).toEqual([
     ['A', 'done'],
     ['B', 'done'],
     ['A', 'running'],
@@ -290,15 +363,16 @@ test.each<[string, ChatMessage[], string[][]]>([
   expect(shown.map((block) => block.items.map(summarize))).toEqual(items);
 });
 
-test('a group counts as running while its question waits, even if other agents have gone on', () => {
-  const agents = [
+test('without a known subtask, a group is running while its question waits, even if other agents have gone on', () => {
+  const worked = work([
     agent('A', entry('activate_agent', {}, 1)),
     agent('B', entry('activate_agent', {}, 2)),
-  ];
+  ]);
+  const taskAssigning = worked.taskAssigning.map((one) => ({ ...one, tasks: [] }));
   const asked = { ...ask, agent_name: 'A', interaction: interaction('i1', 'choice') };
   const answer = message('answer', { role: 'user', content: 'Tea', interactionResponseTo: 'i1' });
   const statuses = (...messages: ChatMessage[]) =>
-    buildAgentWorkLog({ ...work(agents), messages }).map(({ status }) => status);
+    buildAgentWorkLog({ ...worked, taskAssigning, messages }).map(({ status }) => status);
   expect(statuses(asked)).toEqual(['running', 'running']);
   expect(statuses(asked, answer)).toEqual(['done', 'running']);
   expect(statuses({ ...asked, isExpired: true })).toEqual(['done', 'running']);

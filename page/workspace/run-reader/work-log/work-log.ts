@@ -1,9 +1,10 @@
 import { translate } from '#page/foundation/texts/translation.ts';
-import type { AgentLogEntry, ChatTask, TaskAgent } from '#page/run-engine/chat/index.ts';
+import type { AgentLogEntry, ChatTask, Subtask, TaskAgent } from '#page/run-engine/chat/index.ts';
 import { agentName } from '../agent-names.ts';
 import { attachHumanInputs } from './human-inputs.ts';
 import { isPreparationEntry, readItems } from './log-items.ts';
 import type { RepeatedToolItem, WorkLogBlock, WorkLogEntry, WorkLogItem } from './log-records.ts';
+import { stateOfSubtask } from './run-state.ts';
 
 /** What each step looks like. As long as nothing is new about a step, its items stay the same objects. */
 type KnownItems = WeakMap<AgentLogEntry, WorkLogItem[]>;
@@ -17,24 +18,32 @@ export function buildAgentWorkLog(
   const blocks = readBlocks(flattenAgentLogs(taskAssigning), isSingle, known);
   const log = attachHumanInputs(blocks, messages);
   // If a task isn't running, nothing in its log is either, whatever the last step said.
-  return status === 'running' ? log : log.map((block) => ({ ...block, status: 'done' }));
+  if (status === 'running') return log;
+  return log.map((block) => ({ ...block, status: 'done', isWaiting: false }));
 }
 
 /** Sorted by position in the run if every entry has one; otherwise agent by agent. */
 export function flattenAgentLogs(agents: TaskAgent[]): WorkLogEntry[] {
   const entries = agents.flatMap((agent) => {
     const about = { agentId: agent.agent_id, agentType: agent.type, agentName: agentName(agent) };
-    return agent.log.map((entry) => ({ entry, ...about }));
+    const subtasks = new Map(agent.tasks.map((subtask) => [subtask.id, subtask]));
+    return agent.log.map((entry) => {
+      const subtask = subtasks.get(entry.data.process_task_id as string);
+      return { entry, ...about, subtask };
+    });
   });
   const placeOf = ({ entry }: WorkLogEntry) => entry.timelineSequence ?? 0;
   const isOrdered = entries.every((one) => Number.isInteger(placeOf(one)) && placeOf(one) > 0);
   return isOrdered ? entries.sort((one, other) => placeOf(one) - placeOf(other)) : entries;
 }
 
-/** A single agent gets one group; in a workforce, each uninterrupted turn is a group. */
+/**
+ * A single agent gets one group, and a member of a team one for each of its subtasks. What it did for none that is
+ * known is a group as long as nobody else does anything.
+ */
 function readBlocks(entries: WorkLogEntry[], isSingle: boolean, known: KnownItems): WorkLogBlock[] {
   let preparation: WorkLogBlock | undefined;
-  const groups: WorkLogBlock[] = [];
+  const groups = new Map<string, WorkLogBlock>();
   let latest: WorkLogBlock | undefined;
   for (const source of entries) {
     const { entry, agentId } = source;
@@ -51,18 +60,18 @@ function readBlocks(entries: WorkLogEntry[], isSingle: boolean, known: KnownItem
       preparation.items.push(...items);
       continue;
     }
-    const own = isSingle ? groups.find((group) => group.agentId === agentId) : latest;
-    if (own?.agentId === agentId) latest = own;
-    else {
-      latest = newGroup(source, isSingle ? '' : `${groups.length}-`);
-      groups.push(latest);
+    const subtask = isSingle ? undefined : source.subtask;
+    if (isSingle || subtask || latest?.agentId !== agentId) {
+      const id = `group-${agentId}-${subtask?.id ?? (isSingle ? 'all' : `turn${groups.size}`)}`;
+      latest = groups.get(id) ?? newGroup(id, source, subtask);
+      groups.set(id, latest);
     }
     latest.items.push(...items);
   }
-  // Only what was done last can still be going on.
+  // Without a subtask that tells, only what was done last can still be going on.
   const last = latest ?? preparation;
-  if (last) last.status = 'running';
-  return preparation ? [preparation, ...groups] : groups;
+  if (last && !last.subtaskId) last.status = 'running';
+  return preparation ? [preparation, ...groups.values()] : [...groups.values()];
 }
 
 function newPreparation(isSingle: boolean): WorkLogBlock {
@@ -77,15 +86,22 @@ function newPreparation(isSingle: boolean): WorkLogBlock {
   };
 }
 
-function newGroup({ agentId, agentType, agentName }: WorkLogEntry, turn: string): WorkLogBlock {
+function newGroup(
+  id: string,
+  { agentId, agentType, agentName }: WorkLogEntry,
+  subtask: Subtask | undefined,
+): WorkLogBlock {
+  const state = subtask && stateOfSubtask(subtask);
   return {
     kind: 'agent-group',
-    id: `group-${turn}${agentId}`,
+    id,
     agentId,
     agentType,
     agentName,
     items: [],
-    status: 'done',
+    status: state ? 'running' : 'done',
+    subtaskId: subtask?.id,
+    isWaiting: state === 'blocked',
   };
 }
 
@@ -120,18 +136,18 @@ export function summarizeWorkLogBlock({ agentName, items }: WorkLogBlock) {
 }
 
 export function summarizeAgentGroup(
-  { agentName, status, items }: WorkLogBlock,
+  { agentName, status, isWaiting, items }: WorkLogBlock,
   taskRunning: boolean,
 ) {
   const tools = items.filter((item) => item.kind === 'tool');
   const done = taskRunning ? tools.filter((tool) => tool.status === 'done') : tools;
-  const thinking = status === 'running' ? translate('chat.thinking') : '';
+  const thinking = status === 'running' && !isWaiting ? translate('chat.thinking') : '';
   return {
     label: agentName,
     progress:
       tools.length > 0
         ? translate('chat.done-of-total', { done: done.length, total: tools.length })
         : thinking,
-    latestTool: tools.at(-1)?.rowTitle,
+    now: isWaiting ? translate('chat.status-waiting-for-user') : tools.at(-1)?.rowTitle,
   };
 }

@@ -9,7 +9,13 @@ import {
   holdsSubtask,
   resolveEventSubtaskId,
 } from '../../task/subtasks.ts';
-import type { AgentLogEntry, ChatTask, TaskAgent, ToolkitEntry } from '../../task/task-types.ts';
+import type {
+  AgentLogEntry,
+  ChatTask,
+  SubtaskStatus,
+  TaskAgent,
+  ToolkitEntry,
+} from '../../task/task-types.ts';
 import { isPreparation } from '../../tool-names.ts';
 import type { Folds, Given, RunStep } from '../run-step.ts';
 import { isSingleAgentName, LEADER, lastPart } from './agent-names.ts';
@@ -31,14 +37,16 @@ export const toolFolds: Folds<
       taskAssigning: changeAt(agents, index, ({ log, tasks }) => ({
         log: withMore(log, logEntry(step)),
         ...(isCounted && {
-          tasks: changeById(tasks, subtaskId, ({ toolkits = [] }) => ({
-            status: 'running',
+          tasks: changeById(tasks, subtaskId, ({ status, toolkits = [] }) => ({
+            status: atWork(status),
             toolkits: withMore(toolkits, call),
           })),
         }),
       })),
       ...(isCounted && {
-        taskRunning: changeById(task.taskRunning, subtaskId, () => ({ status: 'running' })),
+        taskRunning: changeById(task.taskRunning, subtaskId, ({ status }) => ({
+          status: atWork(status),
+        })),
       }),
       ...(url && { webViewUrls: [...task.webViewUrls, { url, processTaskId: subtaskId }] }),
     };
@@ -86,6 +94,11 @@ export const toolFolds: Folds<
     };
   },
 };
+
+/** An agent may use a tool while the user is still being asked about the next one. */
+function atWork(status: SubtaskStatus | undefined): SubtaskStatus {
+  return status === 'blocked' ? status : 'running';
+}
 
 function readCall(task: ChatTask, given: RunStep) {
   const step = normalizeToolkitStep(given);

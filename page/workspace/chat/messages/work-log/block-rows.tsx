@@ -97,7 +97,7 @@ function GroupRow({
 }
 
 function GroupTitle({ group, taskRunning }: Pick<AgentGroupRowProps, 'group' | 'taskRunning'>) {
-  const { label, progress, latestTool } = summarizeAgentGroup(group, taskRunning);
+  const { label, progress, now } = summarizeAgentGroup(group, taskRunning);
   const isLive = taskRunning && group.status === 'running';
   const parts = (
     <>
@@ -105,7 +105,7 @@ function GroupTitle({ group, taskRunning }: Pick<AgentGroupRowProps, 'group' | '
         {label}
       </span>{' '}
       {progress && <span className="shrink-0">({progress})</span>}{' '}
-      {latestTool && <span className="shrink-[999] truncate">· {latestTool}</span>}
+      {now && <span className="shrink-[999] truncate">· {now}</span>}
     </>
   );
   // In a narrow column, the tool gives way first, then the name.
