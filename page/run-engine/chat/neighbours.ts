@@ -23,7 +23,7 @@ export interface RunNotices {
 }
 
 interface Neighbours {
-  projects: { getState(): RunProjects };
+  projects: { getState(): RunProjects; subscribe(listener: () => void): () => void };
   notices: RunNotices;
 }
 
@@ -35,8 +35,17 @@ export function connectRuns(neighbours: Partial<Neighbours>): void {
 }
 
 export function getProjects(): RunProjects {
+  return projectStore().getState();
+}
+
+/** Calls the listener whenever something about any session changes. Returns a function that stops it. */
+export function onProjectsChange(listener: () => void): () => void {
+  return projectStore().subscribe(listener);
+}
+
+function projectStore(): Neighbours['projects'] {
   if (!connected.projects) throw new Error('Runs need the project store: see connectRuns');
-  return connected.projects.getState();
+  return connected.projects;
 }
 
 /** Pairs of id and task, the oldest first. */

@@ -7,6 +7,7 @@ export {
   useActiveChat,
   useProjectStore,
 } from './project-store.ts';
+export { isWrittenHere } from './project-types.ts';
 export { localAttachment } from './queue-actions.ts';
 export {
   type NavLead,

@@ -42,6 +42,11 @@ export interface QueuedMessage {
   target?: string;
 }
 
+/** Whether it comes from the composer, and not from an automation or another device. */
+export function isWrittenHere({ executionId, source }: QueuedMessage): boolean {
+  return !executionId && source !== 'scheduled' && source !== 'remote_control';
+}
+
 /** A session: what its Space lists, the messages that wait, and its chat. */
 export interface ProjectRuntime extends Omit<ProjectMeta, 'spaceId' | 'status' | 'metadata'> {
   spaceId?: string;

@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { PROJECT, type RunServices, startRunServices } from '#page/testing/runs.ts';
 import { heldAnswer, refusal, settle } from '#page/testing/services.ts';
 import { planEdits } from '#page/workspace/chat/messages/planner/plan-edits.ts';
+import { getProjectStore } from '../../projects/index.ts';
+import type { QueuedMessage } from '../../projects/project-types.ts';
 import { sendUnsent } from '../../projects/unsent-work.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
 import { changeTaskRecord, getTaskRecord } from '../transcript/task-records.ts';
@@ -113,6 +115,29 @@ test('a plan that is saved in another tab is counted down anew', async () => {
   await wait(29);
   expect(started()).toBe(0);
   await wait(11);
+  expect(started()).toBe(1);
+});
+
+test('a plan waits as long as a message of the user does, and is then counted down anew', async () => {
+  const { addQueuedMessage, removeQueuedMessage } = getProjectStore();
+  const queue = (task_id: string, more: Partial<QueuedMessage> = {}) =>
+    addQueuedMessage(PROJECT, {
+      ...{ task_id, content: 'Leave out the cake', timestamp: 1, attaches: [] },
+      ...more,
+    });
+  // Nobody is there who could start the plan.
+  queue('automatic', { source: 'scheduled', executionId: 'e' });
+  queue('from a phone', { source: 'remote_control' });
+  expect(services.task().autoConfirmDeadline).toBeGreaterThan(Date.now());
+  await wait(20);
+  queue('written');
+  expect(services.task().autoConfirmDeadline).toBeNull();
+  await wait(60);
+  expect(started()).toBe(0);
+  removeQueuedMessage(PROJECT, 'written');
+  await wait(29);
+  expect(started()).toBe(0);
+  await wait(1);
   expect(started()).toBe(1);
 });
 

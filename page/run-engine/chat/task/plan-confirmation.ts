@@ -3,8 +3,9 @@ import { localPost, localPut } from '#page/foundation/requests/local-backend.ts'
 import { at } from '#page/foundation/requests/paths.ts';
 import { reasonOf } from '#page/foundation/requests/service-response.ts';
 import { translate } from '#page/foundation/texts/translation.ts';
+import { isWrittenHere } from '../../projects/project-types.ts';
 import type { ChatStore } from '../chat-state.ts';
-import { getNotices } from '../neighbours.ts';
+import { getNotices, getProjects, onProjectsChange } from '../neighbours.ts';
 import { findPlan } from '../transcript/folds/plan.ts';
 import { changeTaskRecord, getTaskRecord, readTaskRecord } from '../transcript/task-records.ts';
 import { findRecorded, onTaskShown } from './recorded-tasks.ts';
@@ -90,7 +91,7 @@ async function sendPlan(projectId: string, subtasks: Subtask[]): Promise<void> {
  * By task. An entry stays after its countdown has ended, so that the same plan doesn't get a second
  * one.
  */
-const countdowns = new Map<string, { planId: string; timer: ReturnType<typeof setTimeout> }>();
+const countdowns = new Map<string, { planId: string; stop(): void }>();
 
 /** Each plan that appears gets a countdown. One that couldn't be started waits for the user. */
 onTaskShown(({ chat, taskId, projectId }) => {
@@ -107,12 +108,28 @@ onTaskShown(({ chat, taskId, projectId }) => {
 
 /**
  * Starts a plan by itself when nobody touches it, in the tab whose countdown ends first. Leaves a plan alone
- * that the user is editing by then.
+ * that the user is editing by then. A message that waits may be about the plan: as long as there is one, nothing is
+ * counted down.
  */
 function countDown(store: ChatStore, projectId: string, taskId: string, planId: string): void {
   stopCountdown(taskId);
   const savedPlan = getTaskRecord(taskId)?.plan;
-  const timer = setTimeout(() => {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let isHeld: boolean | undefined;
+
+  function followQueue(): void {
+    const { queuedMessages = [] } = getProjects().getProjectById(projectId) ?? {};
+    const wasHeld = isHeld;
+    isHeld = queuedMessages.some(isWrittenHere);
+    if (isHeld === wasHeld) return;
+    clearTimeout(timer);
+    if (!isHeld) timer = setTimeout(end, AUTO_CONFIRM_DELAY_MS);
+    const autoConfirmDeadline = isHeld ? null : Date.now() + AUTO_CONFIRM_DELAY_MS;
+    store.getState().updateTask(taskId, { autoConfirmDeadline });
+  }
+
+  function end(): void {
+    stopCountdown(taskId);
     const { tasks, updateTask } = store.getState();
     const task = tasks[taskId];
     if (!task) return;
@@ -123,14 +140,21 @@ function countDown(store: ChatStore, projectId: string, taskId: string, planId: 
     // Saved there since, and counted down anew.
     if (plan !== savedPlan) countDown(store, projectId, taskId, planId);
     else if (findWaitingPlan(task) && !isEdited) void handleConfirmTask(store, projectId, taskId);
-  }, AUTO_CONFIRM_DELAY_MS);
-  countdowns.set(taskId, { planId, timer });
-  const autoConfirmDeadline = Date.now() + AUTO_CONFIRM_DELAY_MS;
-  store.getState().updateTask(taskId, { autoConfirmDeadline });
+  }
+
+  const stopFollowing = onProjectsChange(followQueue);
+  countdowns.set(taskId, {
+    planId,
+    stop() {
+      clearTimeout(timer);
+      stopFollowing();
+    },
+  });
+  followQueue();
 }
 
 function stopCountdown(taskId: string): void {
-  clearTimeout(countdowns.get(taskId)?.timer);
+  countdowns.get(taskId)?.stop();
 }
 
 /** Call this when the task leaves the page. */

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { focusAtEnd } from '#page/kit/focus-at-end.ts';
 import type { ApprovalScope } from '#page/run-engine/chat/index.ts';
 import { findOpenAsk } from '#page/run-engine/control/index.ts';
-import { useActiveChat, useProjectStore } from '#page/run-engine/projects/index.ts';
+import { isWrittenHere, useActiveChat, useProjectStore } from '#page/run-engine/projects/index.ts';
 import { changeDraft, getDraft, useDraft } from '../../drafts/session-drafts.ts';
 import { useIsCardInView } from '../messages/interactions/cards-in-view.ts';
 import { decide, editRequest, pauseOrResume, removeFromQueue, sendNow } from '../task-controls.ts';
@@ -101,14 +101,15 @@ function useQueuedItems(projectId: string, isInterrupted: boolean) {
   const begun = useActiveChat((chat) => queue?.find(({ task_id }) => chat?.tasks[task_id]));
   return queue
     ?.filter((message) => message !== begun)
-    .map(({ task_id: id, content, processing = false, executionId, source }) => {
-      const isWrittenHere = !executionId && source !== 'scheduled' && source !== 'remote_control';
+    .map((message) => {
+      const { task_id: id, content, processing = false } = message;
+      const canBeSentNow = isWrittenHere(message) && !isInterrupted;
       return {
         id,
         content,
         processing,
         onRemove: () => void removeFromQueue(projectId, id),
-        onSendNow: isWrittenHere && !isInterrupted ? () => void sendNow(projectId, id) : undefined,
+        onSendNow: canBeSentNow ? () => void sendNow(projectId, id) : undefined,
       };
     });
 }
