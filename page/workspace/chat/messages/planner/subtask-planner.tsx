@@ -98,7 +98,7 @@ export function SubtaskPlanner({ chatStore, taskId, userPrompt }: Props) {
             <SubtaskPlanningCard
               {...shown}
               summaryTask={summaryTask}
-              canExpand={root !== null}
+              canExpand={root !== null && !isClosed}
               hasFocus={wasUsed.current}
               onExpand={() => setIsExpanded(true)}
             />
