@@ -6,7 +6,7 @@ import { userMessage } from '#page/run-engine/chat/task/task.ts';
 import { getProjectStore } from '#page/run-engine/projects/index.ts';
 import { type Services, settle, startServices } from '#page/testing/services.ts';
 import { findNameFault, saveWorker } from './save-worker.ts';
-import { draftOf, formOf } from './worker-form.ts';
+import { draftOf, formOf, lacksOwnModel } from './worker-form.ts';
 
 const EMAIL = 'ann@example.test';
 const EXA = { id: 0, key: 'EXA Search', name: 'EXA Search', description: '' };
@@ -81,6 +81,24 @@ test('an edited worker keeps its model while that is not listed, until the user 
   expect(draftOf(form, lists, scout).providerId).toBe(5);
   const model = { platform: 'custom', value: 'other' } as const;
   expect(draftOf({ ...form, model }, lists, scout).providerId).toBe(6);
+});
+
+test('a worker that should have a model of the user can not be saved without one', async () => {
+  await saveWorker({ ...SCOUT, providerId: 5 });
+  const [scout] = workers();
+  const config = { model_platform: 'openai', model_type: 'own' };
+  const own = { value: '5', label: 'Own', config, providerId: 5 };
+  const lists = { quelix: [], custom: [own], local: [] };
+  const none = { ...lists, custom: [] };
+  const form = formOf(scout);
+  expect(lacksOwnModel(form, lists, true, scout)).toBe(false);
+  // Its model may still be listed.
+  expect(lacksOwnModel(form, none, false, scout)).toBe(false);
+  // The user has deleted it since.
+  expect(lacksOwnModel(form, none, true, scout)).toBe(true);
+  const local = { ...form, model: { platform: 'local' } as const };
+  expect(lacksOwnModel(local, lists, true, scout)).toBe(true);
+  expect(lacksOwnModel({ ...local, hasOwnModel: false }, lists, true, scout)).toBe(false);
 });
 
 test('only a task that has begun is told about a new worker', async () => {

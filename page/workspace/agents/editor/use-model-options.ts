@@ -23,12 +23,15 @@ export interface ModelOption {
   providerId?: number;
 }
 
-/** The models that a worker may have for itself. */
-export function useModelOptions(): Record<ModelPlatform, ModelOption[]> {
+/** The models that a worker may have for itself. The user's own are known once they have been loaded. */
+export function useModelOptions(): {
+  options: Record<ModelPlatform, ModelOption[]>;
+  areOwnKnown: boolean;
+} {
   useLatestCloudModels();
   const models = useCloudModelStore((state) => state.models);
-  const { providers } = useModelProviders();
-  return {
+  const { providers, isPending, error } = useModelProviders();
+  const options = {
     quelix: models.map(({ id, display_name, model_platform, model_type }) => ({
       value: id,
       label: display_name,
@@ -40,6 +43,7 @@ export function useModelOptions(): Record<ModelPlatform, ModelOption[]> {
     ),
     local: optionsOf(providers.filter(isLocal), LOCAL_MODEL_PLATFORMS),
   };
+  return { options, areOwnKnown: !isPending && !error };
 }
 
 function optionsOf(

@@ -18,7 +18,7 @@ import { findNameFault, type NameFault, saveWorker } from './save-worker.ts';
 import { ToolSelect } from './tool-select.tsx';
 import { integrationTool, withTool } from './tool-selection.ts';
 import { useModelOptions } from './use-model-options.ts';
-import { draftOf, formOf, shownModel, type WorkerForm } from './worker-form.ts';
+import { draftOf, formOf, lacksOwnModel, shownModel, type WorkerForm } from './worker-form.ts';
 
 const BuiltInProfile = lazy(() =>
   loadBuiltInProfile().then((module) => ({ default: module.BuiltInProfile })),
@@ -136,14 +136,15 @@ interface EditorProps {
 function Editor({ form, worker, onChange, available, onLeave, onFinished }: EditorProps) {
   const { t } = useTranslation();
   const workers = useWorkerList();
-  const options = useModelOptions();
+  const { options, areOwnKnown } = useModelOptions();
   const model = shownModel(form, options, worker);
+  const isModelMissing = lacksOwnModel(form, options, areOwnKnown, worker);
   const [fault, setFault] = useState<NameFault | null>(null);
   const nameField = useRef<HTMLInputElement>(null);
   const [isSaving, setIsSaving] = useState(false);
 
   async function save(): Promise<void> {
-    if (isSaving) return;
+    if (isSaving || isModelMissing) return;
     const others = workers.filter(({ type }) => type !== worker?.type);
     const found = findNameFault(form.name, others);
     setFault(found);
@@ -202,6 +203,7 @@ function Editor({ form, worker, onChange, available, onLeave, onFinished }: Edit
         showConfirmButton
         cancelButtonText={t('workforce.cancel')}
         confirmButtonText={t('workforce.save-changes')}
+        confirmButtonDisabled={isModelMissing}
         isBusy={isSaving}
         onCancel={onFinished}
         onConfirm={() => void save()}

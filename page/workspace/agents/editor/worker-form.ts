@@ -42,6 +42,21 @@ export function shownModel(
   };
 }
 
+/**
+ * Whether the user wants one of their own models for the worker, but there is none to choose. Saved like that, it
+ * would send its questions to the service of the session's model.
+ */
+export function lacksOwnModel(
+  form: WorkerForm,
+  options: ModelOptions,
+  areOwnKnown: boolean,
+  edited: OwnWorker | undefined,
+): boolean {
+  const { platform, option } = shownModel(form, options, edited);
+  if (!form.hasOwnModel || platform === 'quelix' || option) return false;
+  return form.model !== null || areOwnKnown;
+}
+
 export function draftOf(
   form: WorkerForm,
   options: ModelOptions,
