@@ -15,6 +15,8 @@ const HIDDEN_SESSIONS = 'refs/quelix/project/';
 /** All references with versions for the page, apart from save points. */
 export const VERSIONS = ['refs/heads', 'refs/quelix/archive', HIDDEN_SESSIONS];
 
+const CHANGES = 'refs/quelix/changes/';
+
 /** A Space's save points, in a repository that the user brought. */
 export function savePointsOf(spaceId: string): string {
   return `refs/quelix/save-points/${safeId(spaceId)}`;
@@ -26,7 +28,7 @@ export function runReference(runId: string, end: 'base' | 'integration'): string
 
 /** The commit that changes exactly what a run did. The page doesn't show it. */
 export function changeReference(runId: string): string {
-  return `refs/quelix/changes/${safeId(runId)}`;
+  return `${CHANGES}${safeId(runId)}`;
 }
 
 export function sessionReference(projectId: string): string {
@@ -53,6 +55,14 @@ export async function readReferences(
   const found = await git(folder, ['for-each-ref', `--format=${format}`, ...argv]);
   const lines = found.split('\n').filter(Boolean);
   return lines.map((line) => line.split('\0'));
+}
+
+/** Deletes the commits of `changeReference`. They are stored anew when they are needed. */
+export async function deleteChanges(folder: string): Promise<void> {
+  const references = await readReferences(folder, ['refname'], [CHANGES]);
+  if (references.length === 0) return;
+  const input = references.map(([name]) => `delete ${name}\n`).join('');
+  await git(folder, ['update-ref', '--stdin'], { input, mustFinish: true });
 }
 
 /**

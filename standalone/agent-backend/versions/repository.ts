@@ -11,7 +11,7 @@ import {
 import { join, resolve } from 'node:path';
 import { say } from '../../texts/index.ts';
 import { CHECK_IGNORE, GitFailed, GitMissing, git, parts, runGit } from './git.ts';
-import { hideSessionVersions } from './references.ts';
+import { deleteChanges, hideSessionVersions } from './references.ts';
 
 /** The repository that contains a folder. The folder can be all of it or only a part. */
 export interface Repository {
@@ -67,6 +67,8 @@ const EXCLUDED = `${NEVER_VERSIONED.join('\n')}\n`;
 
 /** The Git folders of the user's own repositories that have no branches of earlier versions of Quelix. */
 const withoutOldBranches = new Set<string>();
+/** By the Git folder that its worktrees share: what is done when a repository is first used. */
+const firstUses = new Map<string, Promise<void>>();
 
 /** Returns null if the folder isn't in a repository. */
 export async function findRepository(folder: string): Promise<Repository | null> {
@@ -102,14 +104,29 @@ export async function findRepository(folder: string): Promise<Repository | null>
   const settings = await readSettings(folder);
   refuseForeignPrograms(settings, prefix);
   const place = gitFolder.join('\n');
-  const isCreatedHere = await hasOurExclusions(place);
+  const shared = await sharedFolderOf(place);
+  const isCreatedHere = await hasOurExclusions(shared);
   const repository = { folder, gitFolder: place, prefix, settings, isCreatedHere };
+  await forgetOldChanges(folder, shared);
   if (isCreatedHere) await repairIndex(repository);
   // A rebase, for example, returns to its branch.
   else if (!withoutOldBranches.has(place) && !(await isUnfinished(repository))) {
     if (await hideSessionVersions(folder)) withoutOldBranches.add(place);
   }
   return repository;
+}
+
+/**
+ * Changes of tasks are only needed while this program runs, and may tell what the user has since kept from Git. All
+ * who use the repository wait, because otherwise new ones would go, too.
+ */
+function forgetOldChanges(folder: string, shared: string): Promise<void> {
+  const begun = firstUses.get(shared);
+  if (begun) return begun;
+  // If another program uses the references just now, this is done the next time.
+  const deleting = deleteChanges(folder).catch(() => void firstUses.delete(shared));
+  firstUses.set(shared, deleting);
+  return deleting;
 }
 
 /** A power cut can leave an empty file, or one full of zeros. */
@@ -144,11 +161,15 @@ export async function createRepository(folder: string): Promise<void> {
   await appendFile(join(info, 'exclude'), EXCLUDED);
 }
 
+/** A further worktree has a Git folder of its own, which names the one that all of them share. */
+async function sharedFolderOf(gitFolder: string): Promise<string> {
+  const shared = await readFile(join(gitFolder, 'commondir'), 'utf8').catch(() => '.');
+  return resolve(gitFolder, shared.trim());
+}
+
 /** Only a repository that was created here has them. */
 async function hasOurExclusions(gitFolder: string): Promise<boolean> {
-  // A further worktree has a Git folder of its own, which names the one that all of them share.
-  const shared = await readFile(join(gitFolder, 'commondir'), 'utf8').catch(() => '.');
-  const file = join(resolve(gitFolder, shared.trim()), 'info', 'exclude');
+  const file = join(gitFolder, 'info', 'exclude');
   return (await readFile(file, 'utf8').catch(() => '')).includes(EXCLUDED);
 }
 

@@ -8,6 +8,7 @@ import { digestOf } from '../changes/run-copies.ts';
 import { git, parts, runGit, toInput } from './git.ts';
 import type { Repository } from './repository.ts';
 import { withIndex } from './temporary-index.ts';
+import { findUnwanted } from './unwanted-files.ts';
 import { commitSnapshot, stage } from './write-commits.ts';
 
 const FILES_AT_ONCE = 16;
@@ -16,14 +17,14 @@ const FILES_AT_ONCE = 16;
 interface Snapshots {
   /** Both sides of the change have what the run left alone as it is here. */
   now: string;
-  /** From before and after the run. */
-  before: string;
-  after: string;
+  /** From before and after the run, if it had versions. */
+  before?: string;
+  after?: string;
 }
 
 /**
  * Stores a commit that changes exactly what a review shows, and nothing that others changed meanwhile. It
- * leaves out the files in `missing`, whose content isn't known any more.
+ * leaves out the files in `missing`, which Git ignores, or whose content isn't known any more.
  */
 export async function commitReviewed(
   repository: Repository,
@@ -32,14 +33,20 @@ export async function commitReviewed(
   const place = await mkdtemp(join(tmpdir(), 'quelix-reviewed-'));
   try {
     const open = async (name: 'before' | 'after') => {
-      const entries = await entriesOf(repository, snapshots[name]);
+      const entries = await entriesOf(repository, snapshots[name] ?? snapshots.now);
       return new Side(name, { repository, review, entries, place: join(place, name) });
     };
     const [before, after] = await Promise.all([open('before'), open('after')]);
+    const unwanted = await findUnwanted(
+      repository.folder,
+      review.changes.map(({ path }) => path),
+      (path) => !snapshots.before || before.isStored(path) || after.isStored(path),
+    );
     const missing: string[] = [];
     await inParallel(review.changes, FILES_AT_ONCE, async (change) => {
       const { path } = change;
-      const [old, now] = await Promise.all([before.read(change), after.read(change)]);
+      const contents = unwanted.has(path) ? [] : [before.read(change), after.read(change)];
+      const [old, now] = await Promise.all(contents);
       if (old === undefined || now === undefined) missing.push(path);
       else await Promise.all([before.put(path, old), after.put(path, now)]);
     });
@@ -89,6 +96,11 @@ class Side {
     private readonly name: 'before' | 'after',
     private readonly parts: SideParts,
   ) {}
+
+  /** Whether Git took the file from the folder at that time. */
+  isStored(path: string): boolean {
+    return this.parts.entries.has(path);
+  }
 
   /** Returns nothing if the content isn't known. */
   async read({ path, [this.name]: file }: KeptChange): Promise<Content | undefined> {

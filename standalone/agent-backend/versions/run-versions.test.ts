@@ -1,7 +1,17 @@
+import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { chmod, readFile, rm, symlink, truncate, utimes, writeFile } from 'node:fs/promises';
+import {
+  chmod,
+  readFile,
+  rename,
+  rm,
+  symlink,
+  truncate,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
 import { join } from 'node:path';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { Packing } from './packing.ts';
 import { findRepository, type Repository } from './repository.ts';
 import {
@@ -130,7 +140,8 @@ test("agents learn how to undo the session's last change, and nothing that the u
   await run('r2', { user: () => write(later) });
   await keepChange('r2');
   const change = await lastChange('r3');
-  const expected = { changedSince: ['drafts/1.txt'], missing: [] };
+  const ignored = ['drafts/1.txt', 'drafts/2.txt'];
+  const expected = { changedSince: ['drafts/1.txt'], missing: ignored };
   expect(change).toMatchObject(expected);
   const { commit = '', byCommands } = change ?? {};
   expect(prepared).toContain(commit);
@@ -138,19 +149,11 @@ test("agents learn how to undo the session's last change, and nothing that the u
   records.close();
   start();
   expect(await lastChange('r4')).toMatchObject(expected);
-  const paths = [
-    'a.txt',
-    'drafts/1.txt',
-    'drafts/2.txt',
-    'mine.txt',
-    'new.txt',
-    'start.sh',
-    'table.xlsx',
-  ];
+  const paths = ['a.txt', 'mine.txt', 'new.txt', 'start.sh', 'table.xlsx'];
   expect(git('show', '--format=', '--name-only', '--relative', commit)).toBe(
     `${paths.join('\n')}\n`,
   );
-  expect(byCommands).toEqual(paths);
+  expect(byCommands).toEqual([...paths, ...ignored].sort());
   git('restore', `--source=${commit}~`, '--', 'a.txt', 'mine.txt', 'start.sh', 'table.xlsx');
   await rm(join(folder, 'new.txt'));
   expect(git('diff', '--name-only', '--relative')).toBe('README.md\na.txt\n');
@@ -162,6 +165,62 @@ test("agents learn how to undo the session's last change, and nothing that the u
 
   expect(await lastChange('r5', { project_id: 'p2' })).toBeNull();
 });
+
+test('what Git does not take from the folder gets into the repository in no other way', async () => {
+  git('init');
+  const secrets = {
+    ...{ '.env': 'x', 'own.txt': 'x', 'all.txt': 'x', ':!odd.log': 'x', 'later.txt': 'x' },
+    ...{ 'gone/key': 'x', 'set.php': 'x', 'inner/own.txt': 'x', 'away/x.txt': 'x' },
+  };
+  await write({ ...secrets, 'plain.txt': 'x', 'inner/plain.txt': 'x', 'gone/.gitignore': '*' });
+  await write({ '.gitignore': '.env\n*.log\n', '.git/info/exclude': '/own.txt' });
+  await writeFile(join(place, 'ignored'), 'all.txt');
+  await writeFile(join(place, 'gitconfig'), `[core]\nexcludesFile = ${join(place, 'ignored')}\n`);
+  git('init', 'inner');
+  await write({ 'inner/.git/info/exclude': 'own.txt' });
+  git('add', 'set.php');
+  git('commit', '-m', 'First');
+  git('update-index', '--skip-worktree', 'set.php');
+  // As earlier versions left it.
+  git('update-ref', 'refs/quelix/changes/r0', 'HEAD');
+  await turnOn(false);
+  expect(git('for-each-ref', 'refs/quelix')).toBe('');
+
+  await run('r1', async () => {
+    const changed = Object.keys({ ...secrets, 'plain.txt': '', 'inner/plain.txt': '' });
+    await write(Object.fromEntries(changed.map((name) => [name, 'secret'])));
+    await rm(join(folder, 'gone'), { recursive: true });
+  });
+  await write({ '.gitignore': '.env\n*.log\nlater.txt' });
+  await rename(join(folder, 'away'), join(place, 'away'));
+  await symlink(join(place, 'away'), join(folder, 'away'));
+  await keepChange('r1');
+  const { commit = '', missing } = (await lastChange('r2')) ?? {};
+  expect(missing).toEqual([...Object.keys(secrets), 'gone/.gitignore'].sort());
+  expect(git('show', '--format=', '--name-only', commit)).toBe('inner/plain.txt\nplain.txt\n');
+  const unwanted = ['.env', 'own.txt', 'all.txt', ':!odd.log', 'gone/key', 'inner/own.txt'];
+  const names = git('log', '--all', '--format=', '--name-only', '-z').split('\0');
+  expect(names.filter((name) => unwanted.includes(name))).toEqual([]);
+
+  // Another Space may have a further worktree, where this is the first use.
+  git('worktree', 'add', join(place, 'further'));
+  await findRepository(join(place, 'further'));
+  expect(git('for-each-ref', '--format=%(refname)', 'refs/quelix/changes')).toMatch(/r1\n$/);
+});
+
+test.skipIf(process.platform === 'win32')(
+  'if Git does not say what it ignores, no change gets into the repository',
+  async () => {
+    const program = execFileSync('which', ['git'], { encoding: 'utf8' }).trim();
+    const failing = `#!/bin/sh\ncase "$*" in *check-ignore*) exit 128;; esac\nexec ${program} "$@"\n`;
+    await writeFile(join(place, 'git'), failing, { mode: 0o755 });
+    await turnOn();
+    vi.stubEnv('PATH', `${place}:${process.env.PATH}`);
+    await run('r1', () => write({ 'a.txt': '1' }));
+    expect(await lastChange('r2')).toBeNull();
+    expect(git('for-each-ref', 'refs/quelix/changes')).toBe('');
+  },
+);
 
 test('a file that changes within the same second and keeps its size is noticed', async () => {
   const second = new Date('2026-01-01T12:00:00Z');

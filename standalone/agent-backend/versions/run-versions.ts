@@ -184,8 +184,8 @@ export class RunVersions {
     const { base, target } = this.runs.get(run_id) ?? {};
     const repository = await openRepository(folder);
     // Git may have forgotten them unless they differ.
-    const isKept = base && target && base !== target;
-    const snapshots = { now, before: isKept ? base : now, after: isKept ? target : now };
+    const [before, after] = base === target ? [now, now] : [base, target ?? now];
+    const snapshots = { now, ...(base && { before, after }) };
     const message = subjectOf({ question });
     const stored = await commitReviewed(repository, { review, snapshots, message });
     // Otherwise Git would remove it some day.

@@ -171,7 +171,7 @@ function howToUndo(change: EarlierChange): string {
     );
   }
   if (missing.length > 0) {
-    parts.push(`It also changed ${listed(missing)}, of which there is no earlier version.`);
+    parts.push(`It also changed ${listed(missing)}, of which Git has no earlier version.`);
   }
   parts.push(
     "Never use git checkout, reset, stash or clean for this: they discard the user's own changes.",

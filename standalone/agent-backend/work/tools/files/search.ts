@@ -5,7 +5,7 @@ import { decodeText } from '#api/decode-text.ts';
 import { literalPattern } from '#api/literal-pattern.ts';
 import { windowsEncoding } from '#api/windows-encodings.ts';
 import { NOT_THE_USERS } from '../../../list-files.ts';
-import { findIgnored, isInRepository } from '../../../versions/ignored-files.ts';
+import { askIgnored, isInRepository } from '../../../versions/ignored-files.ts';
 
 const LIMIT_MS = 60_000;
 const LARGEST_LIST = 64 * 1024 * 1024;
@@ -155,8 +155,9 @@ async function searchHidden(place: Place, options: string[], maxBuffer: number):
   const found = await search(place, ['--hidden', rules, ...options], maxBuffer);
   if (isNamed || !glob) return found;
   // What a glob finds, ripgrep takes although Git ignores it.
-  const ignored = await findIgnored(found.folder, [...new Set(found.lines.map(fileOf))]);
-  const lines = found.lines.filter((line) => ignored && !ignored.has(fileOf(line)));
+  const files = [...new Set(found.lines.map(fileOf))];
+  const ignored = new Set(await askIgnored(found.folder, files).catch(() => files));
+  const lines = found.lines.filter((line) => !ignored.has(fileOf(line)));
   return { ...found, lines };
 }
 
