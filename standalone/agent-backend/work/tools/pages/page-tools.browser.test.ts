@@ -15,6 +15,16 @@ import { MadeFiles } from '../agents-own-files.ts';
 import { Browsers } from '../browsers/browsers.ts';
 import { openPageAgent, refsOf } from './testing/page-agent.ts';
 
+/** What is included is only drawn: in lists, and in a table with columns of equal width. */
+function plansWith(yes: string, no: string): string {
+  const draw = (signs: string, tag: string) =>
+    signs.replace(/[+-]/g, (sign) => `<${tag}><svg ${sign === '+' ? yes : no}/></svg> `);
+  return `<title>Plans</title><style>svg { width: 20px; height: 20px } td { width: 90px }</style>
+    <h2>Solo</h2><ul>${draw('+Films -Offline', 'li')}</ul><h2>Home</h2><ul>${draw('+Films +Offline', 'li')}</ul>
+    <table><tr><td>Family${draw('--+', 'td')}<tr><td>Films${draw('+++', 'td')}</table>
+    <ul>${['7 030 123456', '7 030 123457', '8 ann@example.com'].map((line) => `<li><svg><path d=M${line.replace(' ', ',0 /></svg> ')}`).join('')}</ul>`;
+}
+
 const PAGES: Record<string, string> = {
   '/': `<title>Form</title><label>Name <input></label>
     <button onclick="window.open('/terms')">Terms</button>`,
@@ -268,6 +278,11 @@ const PAGES: Record<string, string> = {
       lou.innerHTML = choice(stars(4, 0) + last);
       kim.innerHTML = half(stars(1, 0)).repeat(3) + half(stars(0, 1)).repeat(2);
     </script>`,
+  '/plans': plansWith(
+    'class="lucide lucide-check"><path d=M1,0',
+    'class="lucide lucide-x"><path d=M2,0',
+  ),
+  '/unnamed-plans': plansWith('><path d=M1,0', '><path d=M2,0'),
   '/table': `<title>Table</title><button onclick="
       const guests = prompt('For how many?', 2);
       document.title = guests && 'Table for ' + guests + ', ' + prompt('Your name?')">Book</button>`,
@@ -618,6 +633,27 @@ test('signs are told by how many are filled, or as such that only the eye can te
     'Kim: about 3 of 5',
     'Lou: about 4.5 of 5',
   ]);
+});
+
+test('pictures that say what is included are told by their names, or as such that only the eye can tell', async () => {
+  const textOf = async (name: string) => {
+    const page = await openAgent()('open_page', { url: `${address}/${name}` });
+    return page.slice(page.indexOf('# ')).replaceAll('\n\n', '\n');
+  };
+  expect(await textOf('plans')).toBe(`# Solo
+(lucide-check) Films
+(lucide-x) Offline
+# Home
+(lucide-check) Films
+(lucide-check) Offline
+| Family | (lucide-x) | (lucide-x) | (lucide-check) |
+| Films | (lucide-check) | (lucide-check) | (lucide-check) |
+030 123456
+030 123457
+ann@example.com`);
+  const unnamed = await textOf('unnamed-plans');
+  expect(unnamed).toMatch(/\(sign A, which can't be read: .*\) Films\n\(sign B\) Offline/);
+  expect(unnamed).toContain('| Family | (sign B) | (sign B) | (sign A) |');
 });
 
 test('what a page asks for in a dialog is answered by the agent, or cancelled, before anything else', async () => {

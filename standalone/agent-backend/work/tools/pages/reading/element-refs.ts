@@ -1,3 +1,4 @@
+import { groupBy } from './group-by.ts';
 import { findAll, isField, isItem, type PageNode } from './page-node.ts';
 
 interface Usable {
@@ -213,15 +214,4 @@ function ancestorsOf(node: PageNode, parents: Map<PageNode, PageNode>): PageNode
   const ancestors: PageNode[] = [];
   for (let one = parents.get(node); one; one = parents.get(one)) ancestors.push(one);
   return ancestors;
-}
-
-function groupBy<Item, Key>(items: Item[], keyOf: (item: Item) => Key): Map<Key, Item[]> {
-  const groups = new Map<Key, Item[]>();
-  for (const item of items) {
-    const key = keyOf(item);
-    const group = groups.get(key);
-    if (group) group.push(item);
-    else groups.set(key, [item]);
-  }
-  return groups;
 }

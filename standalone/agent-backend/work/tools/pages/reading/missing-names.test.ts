@@ -8,6 +8,7 @@ test.each([
   ['inline-flex items-center rounded-md w-6 text-sm', ''],
   ['btn btn-icon fa-solid fa-trash fa-lg', 'fa-trash'],
   ['tabler-icon tabler-icon-mood-smile', 'tabler-icon-mood-smile'],
+  ['lucide lucide-x', 'lucide-x'],
   ['mdi mdi-delete v-icon', 'mdi-delete'],
   ['Header_cartButton__3xYzA', 'Header_cartButton__3xYzA'],
   ['hamburger is-large', 'hamburger'],

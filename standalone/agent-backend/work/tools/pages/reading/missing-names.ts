@@ -48,14 +48,14 @@ function labelAround(id: string, elements: Map<string, PageElement>): string | u
 
 /** How icon sets name their pictures, as in "fa-trash" and "tabler-icon-heart". */
 const FROM_SET =
-  /^(?:[a-z]+-)?(?:anticon|bi|bx|codicon|dashicons|fa|feather|glyphicon|icon|la|lucide|mdi|octicon|ph|pi|ri)-(?!(?:brands|button|duotone|fw|large|left|light|lg|md|only|regular|right|sharp|size|sm|small|solid|spin|thin|wrapper|xl|xs)\b)[a-z]{2}/;
+  /^(?:[a-z]+-)?(?:anticon|bi|bx|codicon|dashicons|fa|feather|glyphicon|icon|la|lucide|mdi|octicon|ph|pi|ri|ti)-(?!(?:brands|button|duotone|fw|large|left|light|lg|md|only|regular|right|sharp|size|sm|small|solid|spin|thin|wrapper|xl|xs)\b)(?:[a-z]{2}|x\b)/;
 /** What buttons with a picture are mostly for, as those who write pages call it. */
 const PURPOSES = new Set(
   [
     'add arrow back bag basket bell bin bookmark burger calendar camera cart chat check chevron clear close',
-    'copy delete dots down download edit expand favorite favourite filter forward gear hamburger heart help',
+    'copy cross delete dots down download edit expand favorite favourite filter forward gear hamburger heart help',
     'home like location login logout mail map menu mic minus more mute next pause pencil phone play plus',
-    'prev previous print profile refresh remove save search send settings share star stop trash undo up',
+    'prev previous print profile refresh remove save search send settings share star stop tick trash undo up',
     'upload user wishlist zoom',
   ].flatMap((words) => words.split(' ')),
 );

@@ -1,5 +1,6 @@
 import type { Page, SerializedAXNode } from 'puppeteer-core';
 import { labelFields } from './field-labels.ts';
+import { nameLoneSigns } from './lone-signs.ts';
 import { nameByLabels, nameIcons } from './missing-names.ts';
 import { bringOpenedLists } from './opened-lists.ts';
 import { findAll, hasAny, hasText, isText, type PageNode, saysWord, WORD } from './page-node.ts';
@@ -39,6 +40,10 @@ export async function readTree(page: Page): Promise<PageNode | null> {
   if (!tree) return null;
   releaseMenus(tree, elements);
   readSigns(elements);
+  for (const [id, name] of nameLoneSigns(elements)) {
+    const element = elements.get(id);
+    if (element) element.loneSign = name;
+  }
   addUnheard(tree, elements);
   const whole = complete(tree, elements);
   offerArrows(whole);
@@ -205,6 +210,7 @@ function complete(
     }
   }
   if (element?.signs) whole.children = [...whole.children, textNode(` (${element.signs}) `)];
+  if (element?.loneSign) addBeforeText(whole, textNode(` (${element.loneSign}) `));
   if (!around.isUsable) explainSymbols(whole);
   if ((isClickable || beginsHand) && !around.isUsable && !use) {
     const { width = 0, height = 0 } = element ?? {};
@@ -267,6 +273,15 @@ function explainSymbols(node: PageNode): void {
   if (!meaning) return;
   if (use) node.name = `${name} ${meaning}`.trim();
   else node.children = [...children, textNode(` ${meaning} `)];
+}
+
+/** Adds a sign before the first word. The letters that fonts have for pictures say nothing beside it. */
+function addBeforeText(node: PageNode, sign: PageNode): void {
+  const at = node.children.findIndex(saysWord);
+  const first = node.children[at];
+  for (const text of findAll(node, isText)) text.name = text.name.replace(/\p{Co}/gu, '');
+  if (first && !isText(first) && !first.use) addBeforeText(first, sign);
+  else node.children = node.children.toSpliced(Math.max(at, 0), 0, sign);
 }
 
 function textNode(name: string): PageNode {

@@ -1,3 +1,4 @@
+import { isCell } from './lone-signs.ts';
 import type { PageElement } from './unheard-by-screen-readers.ts';
 
 const UNREADABLE = "signs that can't be read: ask the user before you choose by them";
@@ -51,6 +52,21 @@ export function readSigns(elements: Map<string, PageElement>): void {
     return SAME_SIGNS.test(text) ? Array.from(text, (sign) => [`${sign} ${element.look}`]) : [];
   }
 
+  /** Returns what is drawn in an element, or the last one of several pictures. */
+  function pictureIn(element: PageElement): PageElement {
+    const last = partsOf(element).at(-1);
+    return last && !PICTURE.test(element.tag) ? pictureIn(last) : element;
+  }
+  /** The same sign can also stand before each of several texts, or in each column. */
+  function areClose(drawn: PageElement[], texts: string[][][]): boolean {
+    const pictures = drawn.map(pictureIn);
+    return pictures.every(({ left, width }, index) => {
+      const before = pictures[index - 1];
+      const gap = before && Math.max(left - before.left - before.width, before.left - left - width);
+      return gap === undefined || gap < width / (texts[index]?.length || 1);
+    });
+  }
+
   const rows: Row[] = [];
   for (const [around, siblings] of parts) {
     // A number often stands beside them. Whatever is larger can hold half of the page.
@@ -59,14 +75,15 @@ export function readSigns(elements: Map<string, PageElement>): void {
     );
     const [first] = drawn;
     const holder = elements.get(around);
-    if (!first || !holder || isNamed(holder)) continue;
+    if (!first || !holder || isNamed(holder) || isCell(first)) continue;
     const texts = drawn.map(signsOfText);
     const signs = texts.every(({ length }) => length > 0)
       ? texts.flat()
       : areSideBySide(drawn)
         ? drawn.map((one) => looksOf(one) ?? [])
         : [];
-    const isRow = signs.length >= COUNT.least && signs.length <= COUNT.most;
+    const isRow =
+      signs.length >= COUNT.least && signs.length <= COUNT.most && areClose(drawn, texts);
     if (isRow && signs.every(({ length }) => length > 0)) rows.push({ first, signs });
   }
   tellRows(rows);

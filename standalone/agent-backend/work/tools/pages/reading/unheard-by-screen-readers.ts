@@ -29,6 +29,12 @@ export interface PageElement {
   isTransparent: boolean;
   /** What fills it, and for a drawn text the text itself. */
   look: string;
+  /** The text that is drawn, also by a style. */
+  drawn: string;
+  /** The color in which its text or shape is drawn. */
+  ink: string;
+  /** The pictures with which a style fills it. */
+  filling: string;
   /** In pixels, as are the following. */
   left: number;
   top: number;
@@ -36,6 +42,8 @@ export interface PageElement {
   height: number;
   /** What signs that begin with it say without words, such as four of five stars. */
   signs?: string;
+  /** What single signs in it are called, such as the cross before what a plan doesn't include. */
+  loneSign?: string;
   /** The id of the element around it. */
   parent: string;
   /** How many elements and texts of its document come before it. */
@@ -46,6 +54,7 @@ const STYLES = [
   ...['display', 'cursor', 'text-decoration-line', 'float', 'position', 'vertical-align'],
   ...['visibility', 'width', 'height', 'opacity'],
   ...['color', 'fill', 'background-image'],
+  ...['stroke', 'mask-image', 'background-position'],
 ];
 /** The attributes that say what a picture shows. */
 const SHAPES = ['src', 'd', 'points', 'href', 'xlink:href'];
@@ -92,6 +101,8 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
         const { bounds: [left = 0, top = 0, width = 0, height = 0] = [], drawn = '' } =
           boxes.get(place) ?? {};
         const shapes = SHAPES.map((name) => attributes[name]);
+        const [color = '', fill, image = '', stroke, mask = '', offset] = box.slice(4);
+        const isMasked = mask.includes('url(');
         const parent = ids[nodes.parentIndex?.[place] ?? -1] ?? '';
         // The line through a text doesn't reach into these.
         const isApart =
@@ -114,7 +125,10 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           isLargePicture: PICTURE.test(tag) && isLarge(box),
           isUnseen: isUnseen(box),
           isTransparent: isTransparent(box),
-          look: [drawn, ...shapes, ...box.slice(3)].filter(Boolean).join(' '),
+          look: [drawn, ...shapes, ...box.slice(3, 7)].filter(Boolean).join(' '),
+          drawn,
+          ink: drawn || isMasked ? color : `${fill} ${stroke}`,
+          filling: isMasked || image.includes('url(') ? `${image} ${mask} ${offset}` : '',
           left,
           top,
           width,
