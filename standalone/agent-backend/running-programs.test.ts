@@ -17,6 +17,8 @@ test.runIf(process.platform === 'linux')(
     const folder = await mkdtemp(join(tmpdir(), 'quelix-programs-'));
     onTestFinished(() => rm(folder, { recursive: true }));
     const programs = new Programs(folder);
+    // It has been running for hours.
+    const clock = vi.spyOn(performance, 'now').mockReturnValue(36_000_000);
     // Neither needs anybody to listen to it.
     const script = 'echo $$ >> ids.txt; exec sleep 300';
     const server = { command: 'sh', args: ['-c', script], cwd: folder };
@@ -25,7 +27,9 @@ test.runIf(process.platform === 'linux')(
       ...{ isOurs: () => false, tell() {} },
     };
     void new Connectors(programs.sharedVariables).tools({ server }, use);
-    await start(`setsid sh -c '${script}' > /dev/null 2>&1 &`, folder, programs);
+    const starting = start(`setsid sh -c '${script}' > /dev/null 2>&1 &`, folder, programs);
+    clock.mockRestore();
+    await starting;
     const started = async () =>
       (await readFile(join(folder, 'ids.txt'), 'utf8')).trim().split('\n');
     await expect.poll(started).toHaveLength(2);
@@ -36,7 +40,7 @@ test.runIf(process.platform === 'linux')(
   },
 );
 
-test('a program that a stopped command has started ends, too', async () => {
+test('a program that a stopped command has started ends, too, even if the clock was set back', async () => {
   const folder = await mkdtemp(join(tmpdir(), 'quelix-programs-'));
   onTestFinished(() => rm(folder, { recursive: true }));
   const writer = "setInterval(() => require('node:fs').appendFileSync('log.txt', 'x'), 10)";
@@ -46,8 +50,10 @@ test('a program that a stopped command has started ends, too', async () => {
   const written = () => readFile(join(folder, 'log.txt'), 'utf8').catch(() => '');
   await expect.poll(written, { timeout: 10_000 }).toContain('xxx');
 
+  const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 3_600_000);
   void programs.end({ run: 'r' });
   await running;
+  clock.mockRestore();
   const atTheEnd = await written();
   await sleep(100);
   expect(await written()).toBe(atTheEnd);

@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import { randomUUID } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ChatRunRequest } from '#api/backend.ts';
@@ -19,9 +20,16 @@ interface Origin {
   account: AccountId;
   session: string;
   run: string;
-  /** When the run's agents began. A run can be resumed while its earlier programs are still ending. */
-  since?: number;
+  /** Another one in the same folder was killed, and all of its programs may end. */
+  backend: string;
+  /**
+   * When the run's agents began, by this backend's `performance.now`, which nobody can set back. A run can be
+   * resumed while its earlier programs are still ending.
+   */
+  since: number;
 }
+
+type Whose = Partial<Pick<Origin, 'account' | 'session' | 'run'>>;
 
 interface Group {
   leader: ChildProcess;
@@ -57,6 +65,7 @@ export class Programs {
   /** The ids of those that are cleaning up. Asked once more, some would end at once. */
   private readonly asked = new Set<number>();
   private isClosing = false;
+  private readonly id = randomUUID();
 
   /** Resolves when everything has ended that the last backend left running, because it was killed. */
   readonly leftOverEnded: Promise<void>;
@@ -67,13 +76,15 @@ export class Programs {
 
   /** Environment variables for programs that several sessions use. They end with the backend. */
   get sharedVariables(): Record<string, string> {
-    return { [MARK]: JSON.stringify({ home: this.home }) };
+    const { home, id: backend } = this;
+    return { [MARK]: JSON.stringify({ home, backend, since: performance.now() }) };
   }
 
   of(request: ChatRunRequest): ProgramsOfRun {
     const { project_id: session, run_id: run } = request;
-    const { home } = this;
-    const origin = { home, account: accountOf(request), session, run, since: Date.now() };
+    const { home, id: backend } = this;
+    const since = performance.now();
+    const origin = { home, account: accountOf(request), session, run, backend, since };
     return {
       variables: { [MARK]: JSON.stringify(origin) },
       add: (leader, cleanUp = async () => {}) => this.add({ leader, origin, cleanUp }),
@@ -95,7 +106,7 @@ export class Programs {
    * Ends the programs of an account, a session or a run; without any of them, all programs. Resolves when they
    * are gone. Never rejects.
    */
-  end(whose: Partial<Omit<Origin, 'home' | 'since'>> = {}): Promise<void> {
+  end(whose: Whose = {}): Promise<void> {
     const isTheirs = this.finder(whose);
     const groups = [...this.groups.values()].filter(({ origin }) => isTheirs(origin));
     const ending = this.endThose(groups, () => markedProcesses(isTheirs));
@@ -118,11 +129,11 @@ export class Programs {
     for (const { id } of markedProcesses(isTheirs)) sendSignal(id, 'SIGKILL');
   }
 
-  private finder(whose: Partial<Omit<Origin, 'home' | 'since'>>): (origin: Origin) => boolean {
-    const now = Date.now();
+  private finder(whose: Whose): (origin: Origin) => boolean {
+    const now = performance.now();
     const wanted = Object.entries({ ...whose, home: this.home });
     return (origin) =>
-      (origin.since ?? 0) <= now &&
+      (origin.backend !== this.id || origin.since <= now) &&
       wanted.every(([key, value]) => origin[key as keyof Origin] === value);
   }
 
@@ -162,11 +173,11 @@ export class Programs {
       this.asked.add(id);
       sendSignal(id, 'SIGTERM');
     }
-    const deadline = Date.now() + CLEANING_MS;
+    const deadline = performance.now() + CLEANING_MS;
     let pause = FIRST_LOOK_MS;
     let left = findLeft();
-    while (left.length > 0 && Date.now() < deadline) {
-      await sleep(Math.min(pause, deadline - Date.now()));
+    while (left.length > 0 && performance.now() < deadline) {
+      await sleep(Math.min(pause, deadline - performance.now()));
       pause *= 2;
       left = findLeft();
     }

@@ -25,10 +25,10 @@ export async function removeLeftLocks(
 ): Promise<string[]> {
   if (!isInRepository(folder)) return [];
   try {
-    const deadline = Date.now() + PATIENCE_MS;
+    const deadline = performance.now() + PATIENCE_MS;
     let locks = await findLocks(folder, since);
     while (locks.length > 0 && (await isInUse())) {
-      if (Date.now() > deadline) return locks;
+      if (performance.now() > deadline) return locks;
       await sleep(TRY_AGAIN_MS);
       locks = await findLocks(folder, since);
     }

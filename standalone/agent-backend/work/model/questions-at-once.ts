@@ -47,7 +47,7 @@ export async function inTurn<Result>(
   } catch (error) {
     if (isForTooMany(error)) {
       const most = Math.max(LEAST, Math.min(line.atWork - 1, limitOf(line)));
-      line.refusal = { most, at: Date.now() };
+      line.refusal = { most, at: performance.now() };
     }
     throw error;
   } finally {
@@ -65,7 +65,7 @@ function admitNext(line: Line, most: number): void {
 
 function limitOf({ refusal }: Line): number {
   if (!refusal) return Number.POSITIVE_INFINITY;
-  return refusal.most + Math.floor((Date.now() - refusal.at) / MORE_AFTER_MS);
+  return refusal.most + Math.floor((performance.now() - refusal.at) / MORE_AFTER_MS);
 }
 
 function isForTooMany(error: unknown): boolean {
