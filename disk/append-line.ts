@@ -30,7 +30,7 @@ export function appendLine(descriptor: number, line: string): void {
 }
 
 /** `onCut` is called if the last line was incomplete. */
-export function readWholeLines(file: string, onCut?: () => void): string[] {
+export function readWholeLines(file: string, onCut?: () => void): Iterable<string> {
   return splitLines(readLineBytes(file, onCut));
 }
 
@@ -60,8 +60,13 @@ function readIfAny(file: string): Buffer {
   }
 }
 
-export function splitLines(bytes: Buffer): string[] {
-  return bytes.toString('utf8').split('\n').slice(0, -1);
+/** One by one: a string has less room than a file. */
+export function* splitLines(bytes: Buffer): Generator<string> {
+  let start = 0;
+  for (let end = bytes.indexOf('\n'); end >= 0; end = bytes.indexOf('\n', start)) {
+    yield bytes.toString('utf8', start, end);
+    start = end + 1;
+  }
 }
 
 /**

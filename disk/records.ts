@@ -47,9 +47,10 @@ export class Records {
   ) {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
     let isCut = false;
-    const lines = readWholeLines(file, () => {
+    const noteCut = () => {
       isCut = true;
-    });
+    };
+    const lines = [...readWholeLines(file, noteCut)];
     const changes = lines.map(parseChange).filter((change) => change !== null);
     for (const change of changes) this.change(...change);
     const hasDamage = changes.length < lines.length;

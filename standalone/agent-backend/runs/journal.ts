@@ -37,7 +37,7 @@ export class Journal {
     private readonly run: { run_id: string; project_id: string },
   ) {
     let bytes = readLineBytes(file);
-    const repaired = repairJournal(splitLines(bytes), this.numbersOf);
+    const repaired = repairJournal([...splitLines(bytes)], this.numbersOf);
     if (repaired) {
       keepDamagedCopy(file);
       closeSync(replaceLines(file, repaired, null));
@@ -169,6 +169,6 @@ export class Journal {
     } finally {
       closeSync(descriptor);
     }
-    return splitLines(bytes);
+    return [...splitLines(bytes)];
   }
 }

@@ -1,4 +1,4 @@
-import { closeSync, mkdirSync, rmSync } from 'node:fs';
+import { closeSync, existsSync, mkdirSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { appendLine, openLines, readWholeLines, replaceLines } from '#disk/append-line.ts';
 import { keepDamagedCopy } from '#disk/damaged-copy.ts';
@@ -8,6 +8,11 @@ import type { KeptFacts } from './tools/kept-facts.ts';
 
 type Line = { agent: string; entries: Entry[] } | { fact: string; value: unknown };
 
+/** Some facts are long, and written anew with each file that agents write. */
+const MOST_FACTS = 5_000_000;
+/** How the line of a fact begins. */
+const FACT = '{"fact":';
+
 /**
  * What agents need to continue after an interruption at any moment: what they said and did, and
  * facts such as the plan.
@@ -16,6 +21,8 @@ export class WorkLog implements KeptFacts {
   private readonly conversations = new Map<string, Conversation>();
   private readonly facts = new Map<string, unknown>();
   private descriptor: number;
+  /** The length of the facts on the disk that later ones may have replaced. */
+  private factsLength = 0;
   private isClosed = false;
   private isDamaged = false;
 
@@ -23,6 +30,7 @@ export class WorkLog implements KeptFacts {
     mkdirSync(dirname(file), { recursive: true, mode: 0o700 });
     for (const text of readWholeLines(file)) {
       const line = readLine(text);
+      if (text.startsWith(FACT)) this.factsLength += text.length;
       if (line && 'fact' in line) this.facts.set(line.fact, line.value);
       else if (line) this.of(line.agent).take(line.entries);
       else this.isDamaged = true;
@@ -46,15 +54,30 @@ export class WorkLog implements KeptFacts {
   remember<Value>(fact: string, value: Value): Value {
     this.write({ fact, value });
     this.facts.set(fact, value);
+    if (this.factsLength > MOST_FACTS) this.dropOldFacts();
     return value;
   }
 
-  /** Deletes from the disk what summaries have replaced. */
+  /** Deletes from the disk what later facts and summaries have replaced. */
   compact(): void {
-    const facts = [...this.facts].map(([fact, value]): Line => ({ fact, value }));
-    const said = [...this.conversations].map(([agent, { entries }]): Line => ({ agent, entries }));
+    this.keep(() =>
+      [...this.conversations].map(([agent, { entries }]) => JSON.stringify({ agent, entries })),
+    );
+  }
+
+  /** During a task, what agents said stays complete: who resumes it counts the results. */
+  private dropOldFacts(): void {
+    // Its session may have been deleted, and must not come back.
+    if (this.isClosed || !existsSync(this.file)) return;
+    this.keep(() => [...readWholeLines(this.file)].filter((line) => !line.startsWith(FACT)));
+  }
+
+  /** Replaces the file by the latest facts and these lines. */
+  private keep(findSaid: () => string[]): void {
+    this.factsLength = 0;
     try {
-      const lines = [...facts, ...said].map((line) => JSON.stringify(line));
+      const facts = [...this.facts].map(([fact, value]) => JSON.stringify({ fact, value }));
+      const lines = [...facts, ...findSaid()];
       if (this.isDamaged) keepDamagedCopy(this.file);
       this.isDamaged = false;
       this.descriptor = replaceLines(this.file, lines, this.descriptor);
@@ -78,7 +101,9 @@ export class WorkLog implements KeptFacts {
   private write(line: Line): void {
     // A call that was stopped may end later than its run.
     if (this.isClosed) return;
-    appendLine(this.descriptor, JSON.stringify(line));
+    const text = JSON.stringify(line);
+    appendLine(this.descriptor, text);
+    if ('fact' in line) this.factsLength += text.length;
   }
 }
 
