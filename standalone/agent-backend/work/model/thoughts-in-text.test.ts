@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { thoughtsIn, withoutThoughts } from './thoughts-in-text.ts';
+import { thoughtsIn, withoutThoughts, withoutThoughtsSoFar } from './thoughts-in-text.ts';
 
 test.each([
   ['<think>Hm</think>Tea', 'Tea'],
@@ -18,8 +18,26 @@ test.each([
     '<|channel|>analysis<|message|>Hm<|end|><|start|>assistant<|channel|>commentary to=functions.read_file<|message|>{}<|call|>',
     '<|start|>assistant<|channel|>commentary to=functions.read_file<|message|>{}<|call|>',
   ],
+  ["Hm, the users'</think>Tea", 'Tea'],
+  ["Hm, the users'</think>", ''],
+  ['Hm, `a</think>`b` is Tea', '`b` is Tea'],
+  ['<think>Hm, <think> or "</think>"?</think>Tea', 'Tea'],
+  ['<think>Hm</think>Write <think>a</think>.', 'Write <think>a</think>.'],
+  ['Write <think>a</think>.', 'Write <think>a</think>.'],
+  ['text.split("</think>")[1]', 'text.split("</think>")[1]'],
+  ['It ends with `</think>`.', 'It ends with `</think>`.'],
   ['Mark thoughts with [THINK] and [/THINK].', 'Mark thoughts with [THINK] and [/THINK].'],
 ])('of %j the user reads %j', (written, text) => {
   expect(withoutThoughts(written)).toBe(text);
   expect(thoughtsIn(written).includes('Hm')).toBe(written.includes('Hm'));
+});
+
+test('an answer about thoughts can be read while it is written, and so can those that follow', () => {
+  const readWhileWritten = (text: string) =>
+    [...text].map((_, at) => withoutThoughtsSoFar(text.slice(0, at + 1), 'model'));
+  const answer = 'text.split("</think>")';
+  expect(readWhileWritten(answer)).not.toContain('');
+  expect(readWhileWritten('Tea')).toEqual(['T', 'Te', 'Tea']);
+  expect(withoutThoughtsSoFar("Hm'</think>Tea", 'model')).toBe('Tea');
+  expect(readWhileWritten("Hm'</think>Tea").join('')).toBe('TTeTea');
 });

@@ -1,5 +1,9 @@
 const START = '<think>';
 const END = '</think>';
+/** Both, unless the end stands between quotation marks: then the text speaks of it. */
+const TAGS = /(["'`])<\/think>\\?\1|[“„«‘]<\/think>[”“»’]|<\/?think>/g;
+/** Only the next letter tells whether this is such an end. */
+const UNDECIDED = /["'`“„«‘]<\/think>\\?$/;
 /** Others, which always mark both ends. */
 const OTHER_FORMS: [start: RegExp, end: string][] = [
   [/^\s*\[THINK\]/, '[/THINK]'],
@@ -24,8 +28,8 @@ export function thoughtsIn(written: string): string {
 }
 
 function endOfThoughts(written: string): number {
-  const after = written.lastIndexOf(END);
-  if (after >= 0) return after + END.length;
+  const marked = markedEnd(written);
+  if (marked > 0) return marked;
   if (written.trimStart().startsWith(START)) return written.length;
   const end = OTHER_FORMS.find(([start]) => start.test(written))?.[1];
   if (!end) return 0;
@@ -33,9 +37,22 @@ function endOfThoughts(written: string): number {
   return last < 0 ? written.length : last + end.length;
 }
 
+/** Returns 0 if no tag ends them. */
+function markedEnd(written: string): number {
+  const isOpened = written.trimStart().startsWith(START);
+  let end = 0;
+  for (const { 0: tag, index } of written.matchAll(TAGS)) {
+    if (tag === END) end = index + END.length;
+    // From here on, the answer itself is about thoughts.
+    if (tag === START && (!isOpened || end > 0)) break;
+  }
+  return end;
+}
+
 /** Returns what can be read of an answer that the model is still writing. */
-export function withoutThoughtsSoFar(text: string, model: string): string {
-  const isThoughtOver = text.includes(END);
+export function withoutThoughtsSoFar(written: string, model: string): string {
+  const text = written.replace(UNDECIDED, '');
+  const isThoughtOver = markedEnd(text) > 0;
   if (isThoughtOver && !text.trimStart().startsWith(START)) silentThinkers.add(model);
   return isThoughtOver || !silentThinkers.has(model) ? withoutThoughts(text) : '';
 }
