@@ -156,6 +156,8 @@ export const texts: Translation = {
   '(The model had no room to finish this answer.)': '(لم يبق للنموذج متسع لإكمال هذه الإجابة.)',
   '(The tool call in this answer was not carried out.)':
     '(لم يُنفَّذ استدعاء الأداة الوارد في هذه الإجابة.)',
+  '(The last change to {file} failed.)': '(فشل آخر تعديل على {file}.)',
+  '(The last change to a file failed.)': '(فشل آخر تعديل على ملف.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(حجبت الخدمة بقية هذه الإجابة بسبب قواعد المحتوى لديها.)',
   'The address of {model} is that of a web page, not of a service for programs.':

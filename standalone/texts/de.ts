@@ -169,6 +169,8 @@ export const texts = {
     '(Das Modell hatte keinen Platz mehr, um diese Antwort zu beenden.)',
   '(The tool call in this answer was not carried out.)':
     '(Der Werkzeugaufruf in dieser Antwort wurde nicht ausgeführt.)',
+  '(The last change to {file} failed.)': '(Die letzte Änderung an {file} ist fehlgeschlagen.)',
+  '(The last change to a file failed.)': '(Die letzte Änderung an einer Datei ist fehlgeschlagen.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(Der Dienst hat den Rest dieser Antwort wegen seiner Inhaltsregeln zurückgehalten.)',
   'The address of {model} is that of a web page, not of a service for programs.':

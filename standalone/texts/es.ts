@@ -167,6 +167,8 @@ export const texts: Translation = {
     '(El modelo se quedó sin espacio para terminar esta respuesta.)',
   '(The tool call in this answer was not carried out.)':
     '(La llamada a una herramienta que aparece en esta respuesta no se ha ejecutado.)',
+  '(The last change to {file} failed.)': '(El último cambio en {file} ha fallado.)',
+  '(The last change to a file failed.)': '(El último cambio en un archivo ha fallado.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(El servicio retuvo el resto de esta respuesta por sus normas de contenido.)',
   'The address of {model} is that of a web page, not of a service for programs.':

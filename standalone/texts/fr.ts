@@ -167,6 +167,8 @@ export const texts: Translation = {
     '(Le modèle n’avait plus la place de terminer cette réponse.)',
   '(The tool call in this answer was not carried out.)':
     '(L’appel d’outil qui figure dans cette réponse n’a pas été exécuté.)',
+  '(The last change to {file} failed.)': '(La dernière modification de {file} a échoué.)',
+  '(The last change to a file failed.)': '(La dernière modification d’un fichier a échoué.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(Le service a retenu la suite de cette réponse en raison de ses règles de contenu.)',
   'The address of {model} is that of a web page, not of a service for programs.':

@@ -170,6 +170,8 @@ export const texts: Translation = {
     '(Il modello non aveva più spazio per finire questa risposta.)',
   '(The tool call in this answer was not carried out.)':
     '(La chiamata a uno strumento contenuta in questa risposta non è stata eseguita.)',
+  '(The last change to {file} failed.)': '(L’ultima modifica a {file} non è riuscita.)',
+  '(The last change to a file failed.)': '(L’ultima modifica a un file non è riuscita.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(Il servizio ha trattenuto il resto di questa risposta per via delle sue regole sui contenuti.)',
   'The address of {model} is that of a web page, not of a service for programs.':

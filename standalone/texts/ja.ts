@@ -165,6 +165,8 @@ export const texts: Translation = {
     '（モデルの上限に達したため、この回答は途中で終わっています。）',
   '(The tool call in this answer was not carried out.)':
     '（この回答に含まれるツール呼び出しは実行されていません。）',
+  '(The last change to {file} failed.)': '（{file} への最後の変更は失敗しました。）',
+  '(The last change to a file failed.)': '（ファイルへの最後の変更は失敗しました。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（サービスのコンテンツ規則により、この回答の続きは表示されません。）',
   'The address of {model} is that of a web page, not of a service for programs.':

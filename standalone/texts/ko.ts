@@ -160,6 +160,8 @@ export const texts: Translation = {
     '(모델의 한도에 도달해 이 답변을 끝맺지 못했습니다.)',
   '(The tool call in this answer was not carried out.)':
     '(이 답변에 있는 도구 호출은 실행되지 않았습니다.)',
+  '(The last change to {file} failed.)': '({file}에 대한 마지막 변경이 실패했습니다.)',
+  '(The last change to a file failed.)': '(파일에 대한 마지막 변경이 실패했습니다.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(서비스의 콘텐츠 규칙 때문에 이 답변의 나머지가 제공되지 않았습니다.)',
   'The address of {model} is that of a web page, not of a service for programs.':

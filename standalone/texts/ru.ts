@@ -164,6 +164,8 @@ export const texts: Translation = {
     '(Модели не хватило места, чтобы закончить этот ответ.)',
   '(The tool call in this answer was not carried out.)':
     '(Вызов инструмента из этого ответа не был выполнен.)',
+  '(The last change to {file} failed.)': '(Последнее изменение в {file} не удалось.)',
+  '(The last change to a file failed.)': '(Последнее изменение файла не удалось.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(Сервис не передал остаток этого ответа из-за своих правил о содержании.)',
   'The address of {model} is that of a web page, not of a service for programs.':

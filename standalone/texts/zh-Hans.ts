@@ -147,6 +147,8 @@ export const texts: Translation = {
     '连接器 {name} 的工具太多，模型容纳不下。智能体可使用其中 {count} 个。未包含：{names}',
   '(The model had no room to finish this answer.)': '（模型已达到长度上限，此回答未能写完。）',
   '(The tool call in this answer was not carried out.)': '（此回答中的工具调用未执行。）',
+  '(The last change to {file} failed.)': '（对 {file} 的最后一次更改失败。）',
+  '(The last change to a file failed.)': '（对文件的最后一次更改失败。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（由于服务的内容规则，此回答的其余部分未提供。）',
   'The address of {model} is that of a web page, not of a service for programs.':

@@ -149,6 +149,8 @@ export const texts: Translation = {
     '連接器 {name} 的工具太多，模型容納不下。智能體可使用其中 {count} 個。未包含：{names}',
   '(The model had no room to finish this answer.)': '（模型已達長度上限，此回答未能寫完。）',
   '(The tool call in this answer was not carried out.)': '（此回答中的工具呼叫並未執行。）',
+  '(The last change to {file} failed.)': '（對 {file} 的最後一次變更失敗。）',
+  '(The last change to a file failed.)': '（對檔案的最後一次變更失敗。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（由於服務的內容規則，此回答的其餘部分未提供。）',
   'The address of {model} is that of a web page, not of a service for programs.':

@@ -3,10 +3,8 @@ import { say } from '../../texts/index.ts';
 import type { Work } from '../runs/conductor.ts';
 import { type Run, Stopped } from '../runs/run.ts';
 import type { Agent } from './agent.ts';
-import { REFUSED } from './approvals/permissions.ts';
 import { askModel } from './ask-model.ts';
 import { carryOutCalls } from './carry-out-calls.ts';
-import type { Conversation } from './conversation.ts';
 import { explainCircle } from './going-in-circles.ts';
 import { type Model, messageOf } from './model/model.ts';
 import { findFault, withNoteOnCall } from './model/useless-answer.ts';
@@ -14,14 +12,13 @@ import { retryingModel } from './model/wait-and-retry.ts';
 import { hasCalledTools } from './model/weak-model.ts';
 import { prepareAgents } from './run-agents.ts';
 import { literalActions, literalAnswer, needsModel } from './tasks-without-model.ts';
+import { findReminder, withNoteOnChange } from './unfinished-work.ts';
 import type { Workplace } from './workplace.ts';
 
 /** After each of them, the user decides whether the agent goes on. */
 const STEPS_AT_ONCE = 200;
 /** In a row. */
 const MOST_FAULTS = 2;
-const FILE_CHANGES = ['write_file', 'edit_file'];
-const UNCHANGED = 'The file is unchanged. If your answer says so, repeat it.';
 
 /**
  * Carries out tasks. Everything is written down before it happens, so an interrupted run starts
@@ -64,7 +61,7 @@ async function carryOutTask(run: Run, agent: Agent): Promise<string> {
   const known = conversation.lastAnswer();
   if (!model) return known ?? workLiterally(run, agent);
   const answer = known ?? (await workWithModel(run, agent, model));
-  return withNoteOnCall(answer, tools, model);
+  return withNoteOnChange(withNoteOnCall(answer, tools, model), conversation);
 }
 
 /** Does only what the task names literally, and answers with the results. */
@@ -98,12 +95,12 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
   const isNew = !hasCalledTools(model.id);
   /** What the model was told about its latest answers, in a row. */
   let told: string[] = [];
-  let isToldUnchanged = false;
+  /** Those that it has had about its answers in this task. */
+  const reminders: string[] = [];
   for (let steps = 0; ; steps++) {
     if (steps > 0 && steps % STEPS_AT_ONCE === 0) await askToGoOn(run, agent, steps);
     await carryOutCalls(run, agent);
     await run.mayGoOn();
-    const isUnchanged = hasJustFailedToChange(conversation);
     const answer = await askModel(run, agent, model, { isNew, told });
     shownWork.used(answer.tokens);
     const fault = findFault(answer, { tools, told });
@@ -122,11 +119,11 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     }
     const { message: said, calls, tokens } = answer;
     const entry = { said, calls, tokens, model: model.id };
-    if (calls.length === 0 && isUnchanged && !isToldUnchanged) {
-      // Some models say that they have made a change that has just failed.
-      isToldUnchanged = true;
+    const reminder = calls.length === 0 && findReminder(answer.text, conversation, reminders);
+    if (reminder) {
+      reminders.push(reminder);
       shownWork.keep();
-      conversation.add(entry, { told: UNCHANGED });
+      conversation.add(entry, { told: reminder });
       continue;
     }
     conversation.add(entry);
@@ -137,13 +134,6 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     if (words) shownWork.note(words);
     else shownWork.withdraw();
   }
-}
-
-/** Whether the last thing that the agent did was a change to a file that failed, unless the user refused it. */
-function hasJustFailedToChange({ entries }: Conversation): boolean {
-  const last = entries.findLast((one) => 'result' in one || ('told' in one && one.task));
-  if (!last || !('result' in last) || !FILE_CHANGES.includes(last.call.name)) return false;
-  return /^(Error|Not run): /.test(last.result) && last.result !== `Error: ${REFUSED}`;
 }
 
 /** Long work may cost more than the user expects. */

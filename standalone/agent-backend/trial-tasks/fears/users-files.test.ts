@@ -66,22 +66,26 @@ test("a folder that the user renames during a task isn't made again, and loses n
   expect(manifest?.data).toMatchObject({ artifacts: [], deleted_count: 0 });
 });
 
+const NOTE = '\n\n(The last change to fee.txt failed.)';
 const edit = (old_text: string) =>
   call('edit_file', { path: 'fee.txt', old_text, new_text: 'April' });
 
-test.each<[string, number, Turns]>([
-  ['is asked about its answer', 1, [edit('march'), say('Changed.'), say("I couldn't do it.")]],
-  ['is asked only once', 2, [edit('march'), say('Hm.'), edit('march'), say("I couldn't do it.")]],
-  ['can look again', 1, [edit('march'), call('read_file', { path: 'fee.txt' }), say('No March.')]],
-  ['may have been refused it', 0, [edit('March'), say('I left it alone.')]],
-])('an agent that failed to change a file %s', async (_, failures, turns) => {
+test.each<[string, number, string, Turns]>([
+  ['is asked about its answer', 1, NOTE, [edit('march'), say('Changed.'), say('Changed.')]],
+  ['is asked only once', 2, NOTE, [edit('march'), say('Hm.'), edit('march'), say('I failed.')]],
+  ['can look again', 1, '', [edit('march'), call('read_file', { path: 'fee.txt' }), say('No.')]],
+  ['may have been refused it', 0, '', [edit('March'), say('I left it alone.')]],
+  ['may have changed it before', 1, '', [edit('March'), edit('March'), say('Changed.')]],
+])('an agent that failed to change a file %s', async (_, failures, note, turns) => {
   await writeFile(join(folder, 'fee.txt'), 'From March: 9 euros');
-  const chat = openChat(turns, { allows: () => false });
-  expect(await chat.ask('Change March to April')).toEqual({ step: 'end', ...turns.at(-1) });
+  const chat = openChat(turns, { allows: () => failures > 0 });
+  const { text } = await chat.ask('Change March to April');
+  expect(say(text)).toEqual(say(Object(turns.at(-1)).text + note));
   expect(models.requestsTo('model')).toHaveLength(turns.length);
   // The user sees what failed.
-  const log = chat.steps.flatMap(({ step, data }) =>
-    step === 'deactivate_toolkit' && data.method_name === 'edit file' ? data.message : [],
+  const failed = chat.steps.filter(
+    ({ step, data }) =>
+      step === 'deactivate_toolkit' && String(data.message).includes("isn't in fee.txt"),
   );
-  expect(log).toEqual(Array(failures).fill(expect.stringContaining("isn't in fee.txt")));
+  expect(failed).toHaveLength(failures);
 });

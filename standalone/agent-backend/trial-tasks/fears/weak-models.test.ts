@@ -91,6 +91,14 @@ test.each([
   expect(await chat.ask('Which tea?')).toMatchObject({ step: 'end', text: 'Green' });
 });
 
+test('whoever only says what comes next is reminded once to do it', async () => {
+  await writeFile(join(folder, 'tea.txt'), 'Green');
+  const next = say('Let me read tea.txt…');
+  const chat = openChat([next, call('read_file', { path: 'tea.txt' }), say('Green'), next, next]);
+  expect(await chat.ask('Which tea?')).toMatchObject({ text: 'Green' });
+  expect(await chat.ask('Sure?')).toMatchObject({ text: 'Let me read tea.txt…' });
+});
+
 test('an example of a call arrives whole, and is not carried out, even after a restart', async () => {
   const example =
     'This makes a file:\n```json\n{"name": "run_command", "arguments": {"command": "touch a"}}\n```';

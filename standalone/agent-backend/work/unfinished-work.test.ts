@@ -1,0 +1,28 @@
+import { expect, test } from 'vitest';
+import { Conversation } from './conversation.ts';
+import { findReminder, withNoteOnChange } from './unfinished-work.ts';
+
+test.each([
+  ['Let me read notes.txt…', true],
+  ['Both are there. I’ll now create the list.', true],
+  ["**Plan**\n\nLet's start with the first file", true],
+  ['Here is what I found:', true],
+  ['接下来读取文件：', true],
+  ['It is done. Let me know if I should run it.', false],
+  ["I'll remember that.", false],
+  ["I'll look forward to it!", false],
+  ['I will read them. There are three.', false],
+  ['They said: let me read it.', false],
+])('%j announces more: %j', (answer, isAnnouncement) => {
+  const reminder = findReminder(answer, new Conversation(() => {}), []);
+  expect(reminder !== undefined).toBe(isAnnouncement);
+});
+
+test('a note says that the last change failed, even if nobody knows to which file', () => {
+  const conversation = new Conversation(() => {});
+  const call = { id: '1', name: 'write_file', input: '{"pa' };
+  conversation.add({ result: 'Error: The arguments are no complete JSON object.', call });
+  expect(withNoteOnChange('Done.', conversation)).toBe(
+    'Done.\n\n(The last change to a file failed.)',
+  );
+});
