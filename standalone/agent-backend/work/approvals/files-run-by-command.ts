@@ -5,6 +5,8 @@ import { homedir } from 'node:os';
 import { basename, dirname, extname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
+import { readingOf } from '../tools/programs-that-only-read.ts';
+import { readCommands } from '../tools/shell-words.ts';
 import { isWindows } from '../tools/terminal-environment.ts';
 
 /** Files that say what a command runs, without being named by it. */
@@ -92,9 +94,9 @@ async function readFiles(
   root: string,
   programFolders: string[],
 ): Promise<Files | null> {
+  if (command.length > LONGEST_COMMAND) return null;
   const plain = command.replace(/\\\r?\n/g, '').replace(NO_FILE, ' ');
-  const isHidden = isWindows && HIDDEN_ON_WINDOWS.test(plain);
-  if (command.length > LONGEST_COMMAND || isHidden) return null;
+  if (isWindows && HIDDEN_ON_WINDOWS.test(plain)) return null;
   if ([INDIRECT, PASSED_ON, OTHER_HOME].some((pattern) => pattern.test(plain))) return null;
   const text = isWindows ? plain.replaceAll('\\', '/') : plain;
   const names = [...new Set(namesIn(text))].map((name) => name.replace(/^~(?=\/|$)/, homedir()));
@@ -209,7 +211,37 @@ export function mayRun(command: string, path: string): boolean {
   const isTame = (part: string) =>
     TAME.test(part) && part.split(/\s/, 1)[0] !== basename(name, extname(name));
   if (parts.every((part) => !part || isTame(part))) return false;
+  const used = wordsOfPrinting(command);
+  // What is in the file may come into one that another command runs.
+  if (used) return [text, ...used].some((one) => one.toLowerCase().includes(name));
   return !isDocument(path) || INDIRECT.test(text) || text.includes(name);
+}
+
+/**
+ * Returns the words of a command that only prints what it says and what is in files that it names, also into data. Null
+ * if it may do more.
+ */
+function wordsOfPrinting(command: string): string[] | null {
+  const commands = isWindows ? null : readCommands(withoutWrittenText(command));
+  const isPrinting = commands?.every(({ words: [first, ...rest], outputs }) => {
+    const program = first?.text ?? '';
+    if (outputs.some(({ text }) => !FILLED.test(text) || isSteering(text))) return false;
+    if (/^(?:cd|mkdir)$/.test(program)) return true;
+    // With this option, it also finds what is in files that nobody has named.
+    const searchesFolder = program === 'grep' && rest.some(({ text }) => /^--?\w*r/.test(text));
+    return PRINTING.has(program) && !searchesFolder && readingOf(program, rest) !== null;
+  });
+  const all = commands?.flatMap(({ words, inputs, outputs }) => [...words, ...inputs, ...outputs]);
+  if (!isPrinting || !all || all.some(({ isPattern }) => isPattern)) return null;
+  return all.map(({ text }) => text);
+}
+
+/** Leaves out a text that the shell only hands on. Behind other quotes and the like, it could be something else. */
+function withoutWrittenText(command: string): string {
+  const [first = '', ...lines] = command.split('\n');
+  const [, before = '', word = '', behind = ''] = TEXT_FOLLOWS.exec(first) ?? [];
+  const end = lines.indexOf(word);
+  return word && end >= 0 ? [before + behind, ...lines.slice(end + 1)].join('\n') : command;
 }
 
 export function isDocument(path: string): boolean {
@@ -224,5 +256,15 @@ export const INDIRECT = /[*?[{$`]|\bxargs\b/;
 /** Commands that run nothing that is in the folder. */
 const TAME =
   /^(cat|cd|chmod|cp|date|df|diff|du|echo|file|grep|head|hostname|ln|ls|mkdir|mv|pwd|rm|rmdir|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;
+const PRINTING = new Set(
+  'awk cat column comm cut date echo grep head jq nl paste printf sed seq sort tac tail tr uniq wc'.split(
+    ' ',
+  ),
+);
+/** Files that are in no hidden folder, and that nothing runs or obeys by itself. */
+const FILLED =
+  /^(?:\.\/)?(?:[^/.][^/]*\/)*(?!agents|claude|gemini|lefthook)[^/.][^/]*\.(?:csv|jsonl?|log|md|tsv|txt)$/i;
+/** As in "cat > notes.txt <<'END'". */
+const TEXT_FOLLOWS = /^([^<'"\\#`$()]*)<< ?'(\w+)'([^<'"\\#`$()]*)$/;
 /** A redirection that only says where messages go. */
 const NOWHERE = /\b[12]?>\s?(?:\/dev\/null|&[12])(?![^\s;|&])/g;

@@ -4,8 +4,8 @@ import { literalPattern } from '#api/literal-pattern.ts';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { effectOfWriting } from '../../../approvals/files-programs-obey.ts';
 import { type ConnectorProgram, plainPath } from '../../../approvals/files-run-by-connectors.ts';
+import { readCommands, type Word } from '../../shell-words.ts';
 import { mayFindOthers, onlyReads } from './only-looking.ts';
-import { readCommands, type Word } from './shell-words.ts';
 import { type Place, placeCommands, staysInside } from './where-they-run.ts';
 
 /** What a command makes in the agents' folder by nothing but `mkdir`, `cp` and `mv`. */

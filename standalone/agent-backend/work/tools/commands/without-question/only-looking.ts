@@ -2,9 +2,9 @@ import { readdir, stat } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { isInside, realPlace } from '#disk/inside.ts';
 import { CAREFUL_GIT } from '../../../../versions/git.ts';
-import { readingOf } from './programs-that-only-read.ts';
+import { readingOf } from '../../programs-that-only-read.ts';
+import { readCommands, type Word } from '../../shell-words.ts';
 import { onlyAsksGit } from './reading-git.ts';
-import { readCommands, type Word } from './shell-words.ts';
 import { type Place, type PlacedCommand, placeCommands, staysInside } from './where-they-run.ts';
 
 /**

@@ -7,7 +7,7 @@ import {
   findRepository,
   type Repository,
 } from '../../../../versions/repository.ts';
-import type { Word } from './shell-words.ts';
+import type { Word } from '../../shell-words.ts';
 import { enter, type Place, staysInside } from './where-they-run.ts';
 
 /** Git's commands that show no text of a repository's other folders. */

@@ -1,7 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import { join, parse, resolve, sep } from 'node:path';
 import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
-import type { SimpleCommand, Word } from './shell-words.ts';
+import type { SimpleCommand, Word } from '../../shell-words.ts';
 
 export interface Place {
   /** The agents' folder. */
@@ -19,7 +19,13 @@ export interface PlacedCommand {
   folders: string[];
 }
 
-/** Finds out where each command runs. Returns null if one may lead out of the folder, or if there is none. */
+/** After more changes of the folder, hardly anybody knows where a command runs. */
+const MOST_FOLDERS = 20;
+
+/**
+ * Finds out where each command runs. Returns null if one may lead out of the folder or writes into a file, or if there
+ * is none.
+ */
 export async function placeCommands(
   commands: SimpleCommand[],
   root: string,
@@ -27,7 +33,8 @@ export async function placeCommands(
   const placed: PlacedCommand[] = [];
   const known = new Set([root]);
   let folders = [root];
-  for (const [index, { words, inputs, after }] of commands.entries()) {
+  for (const [index, { words, inputs, outputs, after }] of commands.entries()) {
+    if (outputs.length > 0 || known.size > MOST_FOLDERS) return null;
     // It also runs if a change of the folder has failed, or was left out.
     if (!/^(&&|\|)$/.test(after)) folders = [...known];
     const [first, ...rest] = words;
@@ -85,7 +92,7 @@ export async function staysInside(
 /** Compares only what stands around the signs of the pattern. */
 function mayFit(name: string, pattern: string): boolean {
   const [start = ''] = /^[\w-]*/.exec(pattern) ?? [];
-  const [end = ''] = /[\w-]*$/.exec(pattern) ?? [];
+  const [end = ''] = /(?<![\w-])[\w-]*$/.exec(pattern) ?? [];
   const plain = name.toLowerCase();
   return plain.startsWith(start.toLowerCase()) && plain.endsWith(end.toLowerCase());
 }

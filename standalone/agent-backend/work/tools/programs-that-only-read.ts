@@ -58,7 +58,7 @@ const USES = new Map(
       options: /^-F.+$/s,
       valued: /^-F$/,
       // Finds plain words, compares, and prints parts of lines. Anything else could write or start something.
-      text: /^\s*(?:END|\/[\w .-]+\/)?[\s\d$NRF<>=!&|]*(?:\{\s*print(?:[\s\d,$NRF]|"(?:[^"\\]|\\[nt])*")*\}\s*)?$/,
+      text: /^(?:\s*(?:END|\/[\w .-]+\/))?[\s\d$NRF<>=!&|]*(?:\{\s*print(?:[\s\d,$NRF]|"(?:[^"\\]|\\[nt])*")*\}\s*)?$/,
     },
     basename: { takesNoFiles: true, options: /^-[as]$/ },
     cat: { options: /^-[AETbenstuv]+$/ },

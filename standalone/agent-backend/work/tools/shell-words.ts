@@ -12,6 +12,8 @@ export interface SimpleCommand {
   words: Word[];
   /** The files that it gets as input. */
   inputs: Word[];
+  /** The files into which the shell writes its output. */
+  outputs: Word[];
   /** What stands between it and the one before. */
   after: '' | ';' | '&&' | '||' | '|';
 }
@@ -19,6 +21,8 @@ export interface SimpleCommand {
 const oneOf = (...tokens: RegExp[]) =>
   new RegExp(tokens.map(({ source }) => source).join('|'), 'uy');
 
+/** Whoever writes more than this hardly only looks around. */
+const LONGEST = 5000;
 /** Braces multiply them. */
 const MOST_FORMS = 100;
 
@@ -26,9 +30,10 @@ const MOST_FORMS = 100;
 const BEFORE_WORD = oneOf(/(?<nothing>#[^\n]*|\d(?=[<>]))/, /(?<home>~(?![^/\s;|&]))/);
 const TOKEN = oneOf(
   /(?<nothing>\\\n)/,
-  // The redirections only say where output goes, and change no file.
+  // These redirections change no file.
   /(?<end>[ \t]+|(?:>>?|<)[ \t]*\/dev\/null(?![^\s;|&])|>&[12](?![^\s;|&]))/,
   /(?<input><(?![<>&(])[ \t]*)/,
+  /(?<output>>>?(?![>&(|])[ \t]*)/,
   /(?<operator>&&|\|\||[;|\n])/,
   /'(?<exact>[^']*)'/,
   /"(?<quoted>(?:[^"$`\\]|\\[\s\S]|\$(?=["\s|)/?]))*)"/,
@@ -42,19 +47,21 @@ const TOKEN = oneOf(
 
 /** Returns the parts of a command for bash and its like. Null if it may mean more than its words say. */
 export function readCommands(command: string): SimpleCommand[] | null {
+  if (command.length > LONGEST) return null;
   const all: SimpleCommand[] = [];
   let after: SimpleCommand['after'] = '';
-  let words: Word[] = [];
-  let inputs: Word[] = [];
-  let isInput = false;
+  const nothing = () => ({ words: [] as Word[], inputs: [] as Word[], outputs: [] as Word[] });
+  let current = nothing();
+  /** What the next word is. */
+  let kind: keyof typeof current = 'words';
   /** All that the current word can become. */
   let forms: string[] = [];
   let isPattern = false;
   function endWord(): void {
     // A single bracket is the program that is also called "test", or its end.
     const all = forms.map((text) => ({ text, isPattern: isPattern && !/^[[\]]$/.test(text) }));
-    (isInput ? inputs : words).push(...all);
-    if (all.length > 0) isInput = false;
+    current[kind].push(...all);
+    if (all.length > 0) kind = 'words';
     forms = [];
     isPattern = false;
   }
@@ -66,8 +73,8 @@ export function readCommands(command: string): SimpleCommand[] | null {
     const found = (forms.length === 0 && find(BEFORE_WORD)) || find(TOKEN);
     if (!found) return null;
     index += found[0].length;
-    const { home, exact, quoted, escaped, plain, choices, pattern, end, input, operator } =
-      found.groups ?? {};
+    const { home, exact, quoted, escaped, plain, choices, pattern } = found.groups ?? {};
+    const { end, input, output, operator } = found.groups ?? {};
     const unquoted = quoted?.replace(/\\(?:\n|([$`"\\]))/g, '$1');
     const text = exact ?? unquoted ?? escaped ?? plain ?? pattern ?? (home && homedir());
     // Some shells take the braces for a part of the name.
@@ -78,20 +85,21 @@ export function readCommands(command: string): SimpleCommand[] | null {
       forms = before.flatMap((form) => either.map((one) => form + one));
     }
     isPattern ||= pattern !== undefined || quoted?.includes('$?') === true;
-    if (end || input || operator) endWord();
-    if (isInput && (input || operator)) return null;
-    isInput ||= input !== undefined;
+    if (end || input || output || operator) endWord();
+    if (kind !== 'words' && (input || output || operator)) return null;
+    if (input) kind = 'inputs';
+    if (output) kind = 'outputs';
     if (!operator) continue;
-    if (words.length > 0) {
-      all.push({ words, inputs, after });
-      words = [];
-      inputs = [];
+    if (current.words.length > 0) {
+      all.push({ ...current, after });
+      current = nothing();
       after = operator === '\n' ? ';' : (operator as SimpleCommand['after']);
     } else if (operator !== '\n') return null;
   }
   endWord();
-  if (words.length > 0) all.push({ words, inputs, after });
-  else if (after !== ';' || inputs.length > 0) return null;
-  if (isInput) return null;
+  if (kind !== 'words') return null;
+  const { words, inputs, outputs } = current;
+  if (words.length > 0) all.push({ ...current, after });
+  else if (after !== ';' || inputs.length + outputs.length > 0) return null;
   return all;
 }
