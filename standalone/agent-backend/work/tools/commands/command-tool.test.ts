@@ -35,9 +35,17 @@ test.skipIf(process.platform === 'win32')(
       expect(await run_command?.approval?.({ command: 'ls' })).toBeNull();
       const save = { command: 'ls > x', purpose: 'Saves\na list' };
       expect(await run_command?.approval?.(save)).toMatchObject({ purpose: 'Saves a list' });
-      for (const command of ['git \\\n push', 'git -C tea remote update', 'git submodule update']) {
+      for (const [command, reachesRemote] of [
+        ['git \\\n push', true],
+        ['git -C tea remote update', true],
+        ['git submodule update', true],
+        ['git stash push', false],
+        ['git add . && git commit -m "Tell how to push"', false],
+        ['git commit -m "$(git push)"', true],
+        ["git commit -m a; sh -c 'git \\\n push'", true],
+      ] as const) {
         expect(await run_command?.approval?.({ command, purpose: '' })).toMatchObject({
-          reachesRemote: true,
+          reachesRemote,
         });
       }
 

@@ -8,6 +8,7 @@ import type { ConnectorProgram } from '../../approvals/files-run-by-connectors.t
 import { isNamedBy } from '../../approvals/files-user-named.ts';
 import type { UserWords } from '../../said/user-words.ts';
 import type { LongTexts } from '../long-results.ts';
+import { readCommands } from '../shell-words.ts';
 import { shortLine } from '../shorten.ts';
 import { foldersOfPrograms, isWindows, userVariables } from '../terminal-environment.ts';
 import { type Approval, createTool, inOne, type LastingState, type Tool } from '../tool.ts';
@@ -84,7 +85,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
             : say('A yes for the task covers only this command.'),
           lasting: state ?? undefined,
           command,
-          reachesRemote: REMOTE.test(command.replace(/\\\r?\n/g, ' ').replace(/["'\\]/g, '')),
+          reachesRemote: reachesRemote(command),
         };
         if (!arrangement) return asked;
         harmless.add(input);
@@ -142,9 +143,24 @@ async function whatCommandHides(
   return [...links, ...(programs ? [`Git's settings here:\n${programs}`] : [])].join('\n');
 }
 
+/** These transfer nothing, whatever their messages and files are called. */
+const LOCAL = /^git (?:add|commit|stash|tag)(?: |$)/;
+/** What follows `git` if it transfers versions to or from other places. */
+const TRANSFERS =
+  /\s(?:push|pull|fetch|clone|ls-remote|remote\s+(?:update|show|prune)|submodule\s+(?:add|update))\b/;
+
 /**
- * Git commands that transfer versions to or from other places, and attempts to allow them. Git itself
- * refuses those in scripts.
+ * Whether a command may transfer versions to or from other places, or tries to allow that. Git itself refuses it in
+ * scripts.
  */
-const REMOTE =
-  /\bgit\b[^\n;|&]*\s(push|pull|fetch|clone|ls-remote|remote\s+(update|show|prune)|submodule\s+(add|update))\b|GIT_ALLOW_PROTOCOL/;
+function reachesRemote(command: string): boolean {
+  const read = isWindows ? null : readCommands(command);
+  const all = read?.map(({ words }) => words.map(({ text }) => text).join(' '));
+  const others = all?.filter((one) => !LOCAL.test(one)).join('\n') ?? command;
+  const plain = others.replace(/\\\r?\n/g, ' ').replace(/["'\\]/g, '');
+  if (plain.includes('GIT_ALLOW_PROTOCOL')) return true;
+  return plain.split(/[\n;|&]/).some((part) => {
+    const [, ...behindGit] = part.split(/\bgit\b/);
+    return TRANSFERS.test(behindGit.join(' '));
+  });
+}
