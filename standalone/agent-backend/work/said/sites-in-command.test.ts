@@ -44,7 +44,7 @@ test.each([
   ["node -e 'console.log(process.env)' tulips; echo curl; ls a.example", []],
   ['psql -c "select c.no, c.at from customers c"; docker run -e P=tulips ghcr.io/tea/pot', []],
   [
-    "python3 - <<'E'\nimport scipy.io\nsend(('q.at', 80))\nE\nnode -e 'x = process.env.CI'",
+    "python3 - <<'E'\nimport scipy.io\nopen('db.py')\nsend(('q.at', 80))\nE\nnode -e 'x = process.env.CI'",
     ['q.at'],
   ],
   [

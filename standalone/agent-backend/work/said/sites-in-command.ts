@@ -43,8 +43,9 @@ const WEB_ADDRESS = /https?:[^\s'"]+/gi;
 /** Commands that send nothing. What they name is a file or a text. */
 const STAYING_HERE =
   /(?<=^|[\n;&])[ \t]*(?:cat|cd|cp|echo|grep|ls|mkdir|mv|rm|touch)\s[^\n;&|<>()$`]*(?=$|[\n;&])/g;
-/** Without the quotation marks, it would look like a part of an object. */
-const QUOTED_SHORT_SITE = /(['"])(?=\w{1,2}\.[a-z]{2}\1)/gi;
+/** Without the quotation marks, it would look like a part of an object. With these endings, it is a file. */
+const QUOTED_SHORT_SITE =
+  /(['"])(?=\w{1,2}\.(?!cc|cs|db|go|js|kt|md|pl|pm|py|rb|rs|sh|so|ts)[a-z]{2}\1)/gi;
 
 const oneOf = (...patterns: RegExp[]) => patterns.map(({ source }) => source).join('|');
 
@@ -83,7 +84,7 @@ const SENDS_TO_USERS = /\b(?:ssh|sftp|mailx?|mutt|swaks)\s|smtp|sendmail|send-ma
 const COPIES_TO_USERS = /\b(?:scp|rsync|git)\s/;
 /** What only the server learns that takes the mail. */
 const LOGIN = /\.login\([^()\n]*\)|\s-(?:-auth-password|ap)[\s=]+\S+/g;
-const VARIABLE = /^[^\S\n]*(\w+)\s*=\s*(['"])[^'"\n]*\2\s*$/gm;
+const VARIABLE = /^[ \t]*(\w+)[ \t]*=[ \t]*(['"])[^'"\r\n]*\2[ \t]*$/gm;
 
 /** Leaves out how a command logs in, with the variables that it uses for nothing else. */
 function withoutLogin(command: string): string {
