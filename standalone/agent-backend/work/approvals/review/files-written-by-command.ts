@@ -1,15 +1,19 @@
-/** A text that stands in the command itself. It may contain the same signs. */
-const HERE_DOCUMENT = /<<-?\s*(['"]?)(\w+)\1([^\n]*)\n(?:[\s\S]*?\n)??\s*\2(?=\n|$)/g;
 const WRITTEN =
   /(?:(?<![=-])>{1,2}\|?|\btee\s(?:\s*-a\s)?)\s*(?!\/dev\/|&)(?:"([^"\n]+)"|'([^'\n]+)'|([^\s'"<>|;&()]+))/g;
-const BRINGS_FILES =
-  /\b(?:cp|ln|mv|rename|rsync)\s|\b(?:perl|sed)\s(?:[^\n;&|]*\s)?(?:-\w*i|--in-place)/;
-/** In programs that stand in the command. */
-const WRITES_BY_PROGRAM = /(?<!std(?:err|out)\.)write\w*\s*\(/i;
+const BRINGS_FILES = /\b(?:clone|cp|g?unzip|ln|mv|pull|rename|rsync|scp|sftp|tar|wget)\s/;
+/** These only do so with such an option. */
+const MAY_BRING_FILES = [
+  [/\b(?:perl|sed)\s/, /\s(?:-\w*i|--in-place)/],
+  [/\bcurl\s/, /\s-(?:\w*[KOo]|-config|-output|-remote-name)/],
+];
+/** In programs that stand in the command. Looking back from the bracket takes no time in long ones. */
+const WRITES_BY_PROGRAM = /\((?<=(?:extract|retrieve|(?<!std(?:err|out)\.)write)\w*\s*\()/i;
 
-/** Whether a command copies, moves or writes files without saying openly which. */
+/** Whether a command copies, moves, downloads, unpacks or writes files without saying openly which. */
 export function changesAnyFiles(command: string): boolean {
-  if (BRINGS_FILES.test(withoutTexts(command))) return true;
+  const plain = withoutTexts(command).replace(/["'\\]/g, '');
+  const mayBring = MAY_BRING_FILES.some((signs) => signs.every((sign) => sign.test(plain)));
+  if (mayBring || BRINGS_FILES.test(plain)) return true;
   return filesWrittenBy(command).length === 0 && WRITES_BY_PROGRAM.test(command);
 }
 
@@ -19,21 +23,42 @@ export function filesWrittenBy(command: string): string[] {
   return [...new Set([...found].map(([, ...names]) => names.find(Boolean) ?? ''))];
 }
 
-const withoutTexts = (command: string) => command.replace(HERE_DOCUMENT, '$3');
-
-/** The same where the text is only printed or written. */
-const KEPT_DOCUMENT =
-  /^([ \t]*(?:cat|tee)\s[^\n|]*<<-?\s*(['"]?)(\w+)\2[^\n|]*)\n([\s\S]*?\n)??\s*\3(?=\n|$)/gm;
+/** Only prints or writes the text that follows. */
+const KEEPS_TEXT = /^[ \t]*(?:cat|tee)\s[^|()#]*$/;
 /** Up to where the shell may run something else, unless that gets them. */
 const KEPT_WORDS =
   /(?<=^|[\n;&])[ \t]*(?:echo|grep|printf|git[ \t]+commit)[ \t][^\n;&|<>()$`]*(?=[\n;&>]|$)/g;
 
 /** Leaves out the texts that a command only prints, writes or looks for. Nobody is asked for the addresses in them. */
 export function withoutKeptTexts(command: string): string {
-  return command
-    .replace(KEPT_DOCUMENT, (whole, start: string, quote: string, _end, text = '') =>
-      // The shell runs what stands in others.
-      quote || !/\$\(|`/.test(text) ? start : whole,
-    )
-    .replace(KEPT_WORDS, ' ');
+  // The shell runs what stands in texts whose end isn't in quotes.
+  const isKept = (start: string, text: string) =>
+    KEEPS_TEXT.test(start) && (/<<-?\s*['"]/.test(start) || !/\$\(|`/.test(text));
+  return withoutTexts(command, isKept).replace(KEPT_WORDS, ' ');
+}
+
+/** What says behind which word a text ends that begins in the next line. */
+const TEXT_FOLLOWS = /(?<!<)<<-?\s*(['"]?)(\w+)\1/;
+
+/** Leaves out texts that stand in a command itself, as in "cat > notes.txt <<END". They may contain the same signs. */
+function withoutTexts(
+  command: string,
+  isLeftOut = (_start: string, _text: string) => true,
+): string {
+  if (!command.includes('<<')) return command;
+  const lines = command.split('\n');
+  const last = new Map(lines.map((line, index) => [line.trim(), index]));
+  const rest: string[] = [];
+  for (let index = 0; index < lines.length; index += 1) {
+    const start = lines[index] ?? '';
+    rest.push(start);
+    const [, , word = ''] = TEXT_FOLLOWS.exec(start) ?? [];
+    if ((last.get(word) ?? 0) <= index || !word) continue;
+    const first = index + 1;
+    do index += 1;
+    while (lines[index]?.trim() !== word);
+    const text = lines.slice(first, index);
+    if (!isLeftOut(start, text.join('\n'))) rest.push(...text);
+  }
+  return rest.join('\n');
 }
