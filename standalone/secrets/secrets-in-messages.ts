@@ -82,7 +82,7 @@ export function isCalledSecret(name: string): boolean {
 /** Leaves out what is too short. */
 function withoutSignsAround(words: string[]): string[] {
   return words
-    .map((word) => word.replace(/^['‘`*]+|['’`*.,;!?]+$/g, ''))
+    .map((word) => word.replace(/^['‘`*]+|(?<!['’`*.,;!?])['’`*.,;!?]+$/g, ''))
     .filter((word) => lettersOf(word).length >= SHORTEST);
 }
 

@@ -168,7 +168,7 @@ function wordsOf({ command, args, env }: McpServer, folders: string[]): string[]
     splitCommand(text, folders),
   );
   // "--directory=tool" says the same as "--directory tool".
-  return outsideContainer(words.flatMap((word) => word.split(/(?<=^--[\w-]+)=/)));
+  return outsideContainer(words.flatMap((word) => word.split(/=(?<=^--[\w-]+=)/)));
 }
 
 /** Returns the name of the program that a word starts, if it does. */

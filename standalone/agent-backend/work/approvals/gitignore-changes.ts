@@ -2,6 +2,8 @@ import { basename, dirname } from 'node:path';
 import { listFiles, NOT_THE_USERS } from '../../list-files.ts';
 
 const MOST_FILES = 10_000;
+/** In characters. Longer ones hardly name a file. */
+const LONGEST_LINE = 200;
 
 /** How a text file changes. */
 export interface TextChange {
@@ -17,8 +19,9 @@ export interface TextChange {
 export async function ignoresOnlyOthers(path: string, change: TextChange): Promise<boolean> {
   if (!/^\.(git|docker)ignore$/.test(basename(path))) return false;
   const added = addedLines(change)?.filter((line) => line && !line.startsWith('#'));
+  if (!added || added.some((line) => line.length > LONGEST_LINE)) return false;
   // Such lines show again what was hidden, or would take long to compare.
-  if (!added || added.some((line) => /^!|\\|(\*+[^*]+){4}/.test(line))) return false;
+  if (added.some((line) => /^!|\\|(\*+[^*]+){4}/.test(line))) return false;
   const hidden = added.map(patternOf);
   const { files, isCut, unlisted } = await listFiles(dirname(path), {
     most: MOST_FILES,

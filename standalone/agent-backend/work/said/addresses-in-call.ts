@@ -57,7 +57,7 @@ function readAddress(written: string): string[] {
     .replace(/\p{Cc}/gu, '')
     .replaceAll('\\', '/')
     .trim();
-  const [, scheme, slashes, rest = ''] = /^((?:https?|ftp|wss?):)?(\/*)(.*)$/i.exec(plain) ?? [];
+  const [, scheme, slashes, rest = ''] = /^((?:https?|ftp|wss?):)?(\/*)(.*)$/is.exec(plain) ?? [];
   const isOther = slashes === '/' || /^[\w-]*$|^\.|^mailto:|^[a-z][a-z\d+.-]*:\/\//i.test(rest);
   if (!scheme && isOther) return [];
   const address = `${scheme ?? 'https:'}//${rest}`;

@@ -136,7 +136,7 @@ function countBelow(positions: number[], limit: number): number {
 
 function sitesIn(text: string): { name: string; start: number }[] {
   return [...text.matchAll(SITE)].flatMap(({ index: start, groups: { host, name = '' } = {} }) => {
-    if (host) return { name: host.replace(/[^\p{L}\d\]]+$/u, ''), start };
+    if (host) return { name: host.replace(/(?<=^|[\p{L}\d\]])[^\p{L}\d\]]+$/u, ''), start };
     return FILE_NAME.test(name) ? [] : { name, start };
   });
 }

@@ -22,10 +22,10 @@ function namedIn(command: string, matters: (text: string) => boolean): string[] 
     .replace(QUOTED_SHORT_SITE, ' //')
     .replace(/\\?['"]/g, '');
   // The shell leaves out "\", unless it belongs to a line break or the like. Windows takes it for "/".
-  const readings = `${sent.replace(/\\(?![nrt])/g, '')}\n${sent.replaceAll('\\', '/')}`;
+  const readings = new Set([sent.replace(/\\(?![nrt])/g, ''), sent.replaceAll('\\', '/')]);
   const sendsToUsers = SENDS_TO_USERS.test(sent) && matters(withoutLogin(command));
   const copiesToUsers = COPIES_TO_USERS.test(sent);
-  const found = [...readings.matchAll(NAMED)].flatMap(({ groups = {} }) => {
+  const found = [...[...readings].join('\n').matchAll(NAMED)].flatMap(({ groups = {} }) => {
     const { before, at, name = '', port = '', next = '' } = groups;
     const isSite = at
       ? sendsToUsers || (next === ':' && copiesToUsers)

@@ -8,7 +8,7 @@ type Input = Record<string, unknown>;
 /** A list that is written as text may have slips of its own. */
 const MOST_CORRECTIONS = 3;
 /** What some models write for arguments that they leave out. */
-const NOTHING = /^\s*(?:0|none|null|undefined)?\s*$/i;
+const NOTHING = /^(?:\s*(?:0|none|null|undefined))?\s*$/i;
 
 /** How small models call arguments that they have learned under another name. */
 const OTHER_NAMES: Record<string, RegExp> = {
