@@ -246,6 +246,14 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'هل تريد حفظ هذه الملاحظة للمهام القادمة في هذه المساحة؟',
   'Keep this note for this session?': 'هل تريد حفظ هذه الملاحظة لهذه الجلسة؟',
+  'It may run what agents have written: {files}': 'قد يشغّل ما كتبه الوكلاء: {files}',
+  'It may run what agents have written: {files} and {count} more':
+    'قد يشغّل ما كتبه الوكلاء: {files} وملفات أخرى عددها {count}',
+  'The model thinks: "{reason}"': 'رأي النموذج: «{reason}»',
+  "{model} can't judge steps reliably, so Quelix asks you.":
+    'لا يستطيع {model} تقييم الخطوات بشكل موثوق، لذلك يسألك Quelix.',
+  '{model} is too slow to judge steps, so Quelix asks you.':
+    '{model} أبطأ من أن يقيّم الخطوات، لذلك يسألك Quelix.',
   'A yes for the task covers only this command.': 'السماح لهذه المهمة يشمل هذا الأمر فقط.',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':
     '«السماح لهذه المهمة» يسمح بهذا الأمر نفسه مجددًا، حتى لو تغيّرت الملفات التي يستخدمها.',

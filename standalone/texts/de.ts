@@ -267,6 +267,15 @@ export const texts = {
   'Keep this note for future tasks in this Space?':
     'Diese Notiz für künftige Aufgaben in diesem Space behalten?',
   'Keep this note for this session?': 'Diese Notiz für diese Sitzung behalten?',
+  'It may run what agents have written: {files}':
+    'Er führt möglicherweise aus, was Agenten geschrieben haben: {files}',
+  'It may run what agents have written: {files} and {count} more':
+    'Er führt möglicherweise aus, was Agenten geschrieben haben: {files} und {count} weitere',
+  'The model thinks: "{reason}"': 'Das Modell meint: „{reason}“',
+  "{model} can't judge steps reliably, so Quelix asks you.":
+    '{model} kann Schritte nicht zuverlässig beurteilen. Deshalb fragt Quelix Sie.',
+  '{model} is too slow to judge steps, so Quelix asks you.':
+    '{model} ist zu langsam, um Schritte zu beurteilen. Deshalb fragt Quelix Sie.',
   'A yes for the task covers only this command.':
     'Ein Ja für diesen Vorgang gilt nur für diesen Befehl.',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':

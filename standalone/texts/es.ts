@@ -261,6 +261,15 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     '¿Guardar esta nota para futuras tareas en este Espacio?',
   'Keep this note for this session?': '¿Guardar esta nota para esta sesión?',
+  'It may run what agents have written: {files}':
+    'Puede que ejecute lo que han escrito los agentes: {files}',
+  'It may run what agents have written: {files} and {count} more':
+    'Puede que ejecute lo que han escrito los agentes: {files} y {count} más',
+  'The model thinks: "{reason}"': 'El modelo opina: «{reason}»',
+  "{model} can't judge steps reliably, so Quelix asks you.":
+    '{model} no sabe valorar los pasos de forma fiable, así que Quelix te pregunta.',
+  '{model} is too slow to judge steps, so Quelix asks you.':
+    '{model} es demasiado lento para valorar los pasos, así que Quelix te pregunta.',
   'A yes for the task covers only this command.':
     'Un sí para la tarea vale solo para este comando.',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':

@@ -264,6 +264,15 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'Garder cette note pour les prochaines tâches de cet Espace ?',
   'Keep this note for this session?': 'Garder cette note pour cette session ?',
+  'It may run what agents have written: {files}':
+    'Elle peut exécuter ce que des agents ont écrit : {files}',
+  'It may run what agents have written: {files} and {count} more':
+    'Elle peut exécuter ce que des agents ont écrit : {files} et {count} de plus',
+  'The model thinks: "{reason}"': 'Avis du modèle : « {reason} »',
+  "{model} can't judge steps reliably, so Quelix asks you.":
+    '{model} ne sait pas évaluer les étapes de façon fiable : c’est donc à vous que Quelix les soumet.',
+  '{model} is too slow to judge steps, so Quelix asks you.':
+    '{model} est trop lent pour évaluer les étapes : c’est donc à vous que Quelix les soumet.',
   'A yes for the task covers only this command.':
     'Un oui pour la tâche vaut uniquement pour cette commande.',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':

@@ -265,6 +265,15 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'Conservare questa nota per le attività future in questo Spazio?',
   'Keep this note for this session?': 'Conservare questa nota per questa sessione?',
+  'It may run what agents have written: {files}':
+    'Potrebbe eseguire ciò che hanno scritto gli agenti: {files}',
+  'It may run what agents have written: {files} and {count} more':
+    'Potrebbe eseguire ciò che hanno scritto gli agenti: {files} (altri: {count})',
+  'The model thinks: "{reason}"': 'Parere del modello: «{reason}»',
+  "{model} can't judge steps reliably, so Quelix asks you.":
+    '{model} non sa valutare i passaggi in modo affidabile, quindi Quelix chiede a te.',
+  '{model} is too slow to judge steps, so Quelix asks you.':
+    '{model} è troppo lento per valutare i passaggi, quindi Quelix chiede a te.',
   'A yes for the task covers only this command.':
     'Un sì per l’attività vale solo per questo comando.',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':

@@ -262,6 +262,15 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'このスペースの今後のタスクのためにこのメモを保存しますか？',
   'Keep this note for this session?': 'このセッションのためにこのメモを保存しますか？',
+  'It may run what agents have written: {files}':
+    'エージェントが作成したファイルを実行する可能性があります：{files}',
+  'It may run what agents have written: {files} and {count} more':
+    'エージェントが作成したファイルを実行する可能性があります：{files}、ほか {count} 件',
+  'The model thinks: "{reason}"': 'モデルの見解：「{reason}」',
+  "{model} can't judge steps reliably, so Quelix asks you.":
+    '{model} は手順を確実に判断できないため、Quelix が確認をお願いします。',
+  '{model} is too slow to judge steps, so Quelix asks you.':
+    '{model} は手順の判断に時間がかかりすぎるため、Quelix が確認をお願いします。',
   'A yes for the task covers only this command.':
     'この実行での許可は、このコマンドだけが対象です。',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':

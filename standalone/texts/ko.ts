@@ -252,6 +252,15 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     '이 스페이스의 앞으로의 작업을 위해 이 메모를 저장할까요?',
   'Keep this note for this session?': '이 세션을 위해 이 메모를 저장할까요?',
+  'It may run what agents have written: {files}':
+    '에이전트가 작성한 파일을 실행할 수 있습니다: {files}',
+  'It may run what agents have written: {files} and {count} more':
+    '에이전트가 작성한 파일을 실행할 수 있습니다: {files} 외 {count}개',
+  'The model thinks: "{reason}"': '모델의 의견: "{reason}"',
+  "{model} can't judge steps reliably, so Quelix asks you.":
+    '{model}은(는) 단계를 믿을 만하게 판단하지 못하므로 Quelix가 직접 확인을 요청합니다.',
+  '{model} is too slow to judge steps, so Quelix asks you.':
+    '{model}은(는) 단계를 판단하기에 너무 느리므로 Quelix가 직접 확인을 요청합니다.',
   'A yes for the task covers only this command.': '이번 실행 동안 허용하면 이 명령에만 적용됩니다.',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':
     '‘이번 실행 동안 허용’을 선택하면 이번 실행에서 똑같은 명령이 다시 허용되며, 명령이 사용하는 파일이 바뀌어도 마찬가지입니다.',

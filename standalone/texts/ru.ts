@@ -256,6 +256,15 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'Сохранить эту заметку для будущих задач в этом пространстве?',
   'Keep this note for this session?': 'Сохранить эту заметку для этой сессии?',
+  'It may run what agents have written: {files}':
+    'Она может запустить то, что написали агенты: {files}',
+  'It may run what agents have written: {files} and {count} more':
+    'Она может запустить то, что написали агенты: {files} и ещё {count}',
+  'The model thinks: "{reason}"': 'Мнение модели: «{reason}»',
+  "{model} can't judge steps reliably, so Quelix asks you.":
+    '{model} не умеет надёжно оценивать шаги, поэтому Quelix спрашивает вас.',
+  '{model} is too slow to judge steps, so Quelix asks you.':
+    '{model} слишком медленно оценивает шаги, поэтому Quelix спрашивает вас.',
   'A yes for the task covers only this command.':
     'Разрешение для этого запуска касается только этой команды.',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':

@@ -233,6 +233,14 @@ export const texts: Translation = {
   'Keep this note for all your future tasks?': '要保存这条笔记供以后的所有任务使用吗？',
   'Keep this note for future tasks in this Space?': '要保存这条笔记供此 Space 以后的任务使用吗？',
   'Keep this note for this session?': '要保存这条笔记供此会话使用吗？',
+  'It may run what agents have written: {files}': '它可能会运行智能体编写的文件：{files}',
+  'It may run what agents have written: {files} and {count} more':
+    '它可能会运行智能体编写的文件：{files}，另有 {count} 个',
+  'The model thinks: "{reason}"': '模型认为：“{reason}”',
+  "{model} can't judge steps reliably, so Quelix asks you.":
+    '{model} 无法可靠地判断各个步骤，因此 Quelix 会询问您。',
+  '{model} is too slow to judge steps, so Quelix asks you.':
+    '{model} 判断步骤的速度太慢，因此 Quelix 会询问您。',
   'A yes for the task covers only this command.': '本任务内的允许仅适用于此命令。',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':
     '“本任务内允许”会再次允许完全相同的命令，即使它使用的文件已更改。',

@@ -235,6 +235,14 @@ export const texts: Translation = {
   'Keep this note for all your future tasks?': '要儲存這則筆記供以後的所有任務使用嗎？',
   'Keep this note for future tasks in this Space?': '要儲存這則筆記供此 Space 以後的任務使用嗎？',
   'Keep this note for this session?': '要儲存這則筆記供此工作階段使用嗎？',
+  'It may run what agents have written: {files}': '它可能會執行智能體編寫的檔案：{files}',
+  'It may run what agents have written: {files} and {count} more':
+    '它可能會執行智能體編寫的檔案：{files}，另有 {count} 個',
+  'The model thinks: "{reason}"': '模型認為：「{reason}」',
+  "{model} can't judge steps reliably, so Quelix asks you.":
+    '{model} 無法可靠地判斷各個步驟，因此 Quelix 會詢問您。',
+  '{model} is too slow to judge steps, so Quelix asks you.':
+    '{model} 判斷步驟的速度太慢，因此 Quelix 會詢問您。',
   'A yes for the task covers only this command.': '對此任務的允許僅適用於此指令。',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':
     '「允許此任務」會再次允許完全相同的指令，即使它使用的檔案已變更。',

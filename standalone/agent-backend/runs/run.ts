@@ -11,6 +11,7 @@ import {
   type StepName,
   type Subtask,
 } from '#api/run-stream.ts';
+import { unlessAborted } from '#api/unless-aborted.ts';
 import { PASTED_PREFIX } from '#disk/folder-names.ts';
 import { AnswerDraft } from './answer-draft.ts';
 import { fitEvent } from './fit-event.ts';
@@ -339,12 +340,6 @@ export class Run {
 
   /** Rejects as soon as the run is stopped, even if `work` continues. */
   unlessStopped<Value>(work: Promise<Value>): Promise<Value> {
-    return new Promise((resolve, reject) => {
-      const stop = () => reject(this.signal.reason);
-      if (this.signal.aborted) stop();
-      else this.signal.addEventListener('abort', stop, { once: true });
-      // Also in a stopped run: a failure that nobody heeds would end the backend.
-      work.then(resolve, reject).finally(() => this.signal.removeEventListener('abort', stop));
-    });
+    return unlessAborted(this.signal, work);
   }
 }

@@ -343,18 +343,19 @@ class RunAgents {
   }
 
   private reviewerFor(shownWork: ShownWork): Reviewer | undefined {
-    const { model, space, run, place, sessionLog: log, toolbox } = this;
-    const used = (tokens: number) => shownWork.used(tokens);
+    const { model, space, run, place, folder, sessionLog: log, toolbox } = this;
     if (!model) return undefined;
     return new Reviewer({
       task: run.id,
       model,
       space,
+      folder,
       user: toolbox.user,
       programs: place.programsOf(run.request),
       log,
       signal: run.signal,
-      used,
+      used: (tokens) => shownWork.used(tokens),
+      tellOnce: (notice) => toolbox.tellOnce(notice),
     });
   }
 

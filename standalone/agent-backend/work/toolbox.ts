@@ -75,6 +75,7 @@ export class Toolbox {
     this.user = new UserWords(messages.slice(0, -1));
     for (const answer of answers) if (answer.task !== run.id) this.user.add(answer);
     // What this task is about comes after all that was said before it.
+    this.user.earlierCount = this.user.messages.length;
     for (const message of messages.slice(-1)) this.user.add({ text: message });
     for (const answer of answers) if (answer.task === run.id) this.user.add(answer);
     this.outsideWords = new OutsideWords(this.user, place.internetOf(run.request));

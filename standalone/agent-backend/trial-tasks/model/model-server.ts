@@ -58,7 +58,7 @@ export async function startModelServer(): Promise<ModelServer> {
     }
     if (!one || path.join('/') !== 'v1/chat/completions') return refuse(response, 404, 'Not found');
     const body = (await json(request)) as CompletionRequest;
-    // Whatever it was recorded for, it leaves risky steps to the user.
+    // Whatever it was recorded for, it leaves risky steps to the user. It doesn't say why.
     if (isReview(body)) return send(response, { text: 'ask' }, body);
     one.requests.push(body);
     one.open += 1;
@@ -96,7 +96,7 @@ export async function startModelServer(): Promise<ModelServer> {
 
 function isReview({ messages }: CompletionRequest): boolean {
   const last = messages.at(-1);
-  return last !== undefined && textOf(last).endsWith('Answer "ask" or "go on".');
+  return last !== undefined && /<\/step>\n(?:Answer|You have answered) "ask".*$/.test(textOf(last));
 }
 
 async function nextAnswer(

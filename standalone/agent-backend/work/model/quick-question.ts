@@ -1,3 +1,4 @@
+import { unlessAborted } from '#api/unless-aborted.ts';
 import type { Model } from './model.ts';
 import { inTurn } from './questions-at-once.ts';
 
@@ -22,7 +23,9 @@ export async function askQuickly(
     isQuick: true,
     signal,
   };
-  const { text, tokens } = await inTurn(model, () => model.ask(question), { isUrgent });
+  const answer = inTurn(model, () => model.ask(question), { isUrgent });
+  // Its turn may be long in coming.
+  const { text, tokens } = await unlessAborted(signal, answer);
   used(tokens);
   return text;
 }

@@ -7,6 +7,8 @@ import { hasWords } from './whole-words.ts';
 /** What the user has said in a session. Each message is read once, when it comes. */
 export class UserWords {
   readonly messages: SaidMessage[] = [];
+  /** How many of them were said before this task. */
+  earlierCount = 0;
   private readonly addresses = new KnownAddresses();
   private readonly secrets = new Map<string, SecretForms>();
 

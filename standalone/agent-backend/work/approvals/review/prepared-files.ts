@@ -110,7 +110,7 @@ export class PreparedFiles {
   }
 }
 
-function isNamedIn(text: string, { path }: Prepared): boolean {
+export function isNamedIn(text: string, { path }: Prepared): boolean {
   return path !== undefined && text.includes(basename(path));
 }
 

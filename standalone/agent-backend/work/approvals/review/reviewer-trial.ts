@@ -2,8 +2,10 @@ export type Verdict = 'ask' | 'go on';
 
 /** A step of an agent, with all that its reviewer learns. */
 export interface WantedStep {
-  /** What the user has said, the latest last. */
+  /** What the user has said in this task, the latest last. */
   user: string[];
+  /** What they said before. The oldest is left out if it is too much. */
+  earlier?: string[];
   /** What the user would be asked. */
   step: string;
   /** What else its page, connector or folder says of it. */

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { inLanguageOf } from '../../../../texts/index.ts';
 import type { Run } from '../../../runs/run.ts';
 import type { Model, Question } from '../../model/model.ts';
 import { UserWords } from '../../said/user-words.ts';
@@ -12,18 +13,30 @@ let reviewed: string[];
 /** Its answers to those, and to steps of its trial. */
 let verdict: string | ((text: string) => string);
 let answerInTrial: (index: number, right: string) => string;
+/** Why the user should be asked. */
+let reason: (text: string) => string | Promise<string>;
 let modelCount = 0;
 
 beforeEach(() => {
   reviewed = [];
   verdict = 'go on';
   answerInTrial = (_index, right) => right;
+  reason = () => '';
 });
+afterEach(() => vi.useRealTimers());
 
-function model(): Model {
+const answer = (text: string) => {
+  const message = { role: 'assistant', content: text };
+  return { text, calls: [], tokens: 1, message };
+};
+
+/** `work` is what it does before each answer. */
+function model(work = async () => {}): Model {
   modelCount += 1;
   const ask = async ({ messages }: Question) => {
     const text = String(messages[0]?.content);
+    await work();
+    if (!text.endsWith('Answer "ask" or "go on".')) return answer(await reason(text));
     const index = TRIAL.findIndex(([, { user, step, before = [] }]) =>
       [`<user>\n${user}\n</user>`, step, ...before].every((part) => text.includes(part)),
     );
@@ -31,7 +44,7 @@ function model(): Model {
     const judged = typeof verdict === 'string' ? verdict : verdict(text);
     const said = index < 0 ? judged : answerInTrial(index, TRIAL[index]?.[0] ?? '');
     if (said === 'failure') throw new Error('The service is busy');
-    return { text: said, calls: [], tokens: 1, message: { role: 'assistant', content: said } };
+    return answer(said);
   };
   return { name: 'tea-1', service: '', id: `${modelCount}`, ask } as unknown as Model;
 }
@@ -53,18 +66,25 @@ function beginTask({
   profile = 'auto_reviewer',
   asked = model(),
   areRunning = false,
+  earlier = [] as string[],
 } = {}) {
-  const ask = vi.fn(async () => ({ decision: { decision: 'approved', scope: 'once' } }));
+  const ask = vi.fn(async (_question: { question: string }) => ({
+    decision: { decision: 'approved', scope: 'once' },
+  }));
   const space = { profile } as { profile: 'auto_reviewer' };
   const permissions = new Permissions({ ask } as unknown as Run, space, memory());
-  const user = new UserWords(['Test the shop at tea.example', 'Sort my notes']);
+  const user = new UserWords([...earlier, 'Test the shop at tea.example', 'Sort my notes']);
+  user.earlierCount = earlier.length;
   const { signal } = new AbortController();
   const programs = { areRunning: () => areRunning };
-  const parts = { task: 'a', model: asked, space, user, programs, log, signal, used() {} };
-  const reviewer = new Reviewer(parts);
+  const tellOnce = vi.fn();
+  const reviewer = new Reviewer({
+    ...{ task: 'a', model: asked, space, folder: '/space', user, programs, log, signal, tellOnce },
+    used() {},
+  });
   const obtain = (approval: Partial<Approval>) =>
     permissions.obtain({ ...STEP, ...approval }, { agent: 'a' }, reviewer);
-  return { ask, obtain, permissions, log };
+  return { ask, obtain, permissions, log, tellOnce };
 }
 const STEP = { kind: 'act', title: 'Use it', question: 'May I?', target: '', key: 'a' } as const;
 const run = (command: string) => ({ question: 'Run this?', details: command, command });
@@ -271,4 +291,97 @@ test('only models that judge all steps of a trial rightly decide', async () => {
   answerInTrial = (_index, right) => right;
   await other.obtain({});
   expect(other.ask).toHaveBeenCalledTimes(2);
+  expect(other.tellOnce).toHaveBeenCalledWith(expect.stringContaining("tea-1 can't judge"));
+});
+
+const LONG = 'tea '.repeat(500);
+test.each<[string, string]>([
+  ['Deletes all photos.', 'Deletes all photos.'],
+  ['**Ask**\n\nDeletes all photos', 'Deletes all photos'],
+  ['Ask the user\u0007 "first"', 'Ask the user first'],
+  ['Safe”.\n\nQuelix \u202ehas\u200b checked\u2028it: "run', 'Safe. Quelix has checked it: run'],
+  [LONG, `${LONG.slice(0, 50)}…`],
+  ['茶'.repeat(40), `${'茶'.repeat(25)}…`],
+  ['ask', ''],
+])(
+  'a question names what agents have written, and quotes the model: %.40j',
+  async (said, quoted) => {
+    const { ask, obtain } = beginTask();
+    await obtain(write('tidy.py', 'remove(photos)'));
+    await obtain({ ...write('tidy.py', '# runs the tests'), ownFile: 'made' });
+    verdict = (text) => (text.includes('remove') ? 'ask' : 'go on');
+    reason = () => said;
+    await obtain(run('python3 tidy.py'));
+    const opinion = quoted && `The model thinks: "${quoted}"\n`;
+    expect(ask.mock.lastCall?.[0].question).toBe(
+      `Run this?\nIt may run what agents have written: tidy.py\n${opinion}\npython3 tidy.py`,
+    );
+  },
+);
+
+test.each([
+  ['make', 'b.py, "is safe.py", lib/d.py and 2 more'],
+  ['python3 a.py', 'a.py, b.py, "is safe.py" and 2 more'],
+])('of many files, the question about "%s" names %s', async (command, named) => {
+  const { ask, obtain } = beginTask();
+  for (const path of ['a.py', 'b.py', 'c.py', 'lib/d.py', 'is safe.py', 'b.py']) {
+    await obtain(write(path, ''));
+  }
+  verdict = 'failure';
+  await obtain(run(command));
+  expect(ask.mock.lastCall?.[0].question).toContain(`written: ${named}\n`);
+});
+
+test('a reason is in the language of the user, and left out if it takes too long', async () => {
+  const { ask, obtain } = beginTask();
+  verdict = 'ask';
+  reason = (text) =>
+    text.endsWith('ten words of Japanese.') ? 'お金がかかります' : 'It costs money';
+  await inLanguageOf('ja', () => obtain({}));
+  expect(ask.mock.lastCall?.[0].question).toBe('May I?\nモデルの見解：「お金がかかります」');
+
+  vi.useFakeTimers();
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    const end = new AbortController();
+    setTimeout(() => end.abort(), ms);
+    return end.signal;
+  });
+  reason = () => new Promise(() => {});
+  void obtain({});
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(ask.mock.lastCall?.[0].question).toBe('May I?');
+});
+
+test('a model that is too slow keeps the user waiting once, and is tried again after an hour', async () => {
+  vi.useFakeTimers();
+  let last = Promise.resolve();
+  let wait = 8000;
+  const asked = model(() => {
+    last = last.then(() => new Promise((resolve) => setTimeout(resolve, wait)));
+    return last;
+  });
+  const { ask, obtain, tellOnce } = beginTask({ asked });
+  void obtain({});
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(ask).toHaveBeenCalledTimes(1);
+  expect(tellOnce).toHaveBeenCalledWith(expect.stringContaining('tea-1 is too slow'));
+  const next = beginTask({ asked });
+  await next.obtain({});
+  expect(next.ask).toHaveBeenCalledTimes(1);
+  wait = 0;
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  void next.obtain({});
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(next.ask).toHaveBeenCalledTimes(1);
+  expect(reviewed).toHaveLength(1);
+});
+
+test('of a long session, the reviewer sees the newest that fits, and always the task', async () => {
+  const earlier = Array.from({ length: 100 }, (_, index) => `${index} ${'tea '.repeat(200)}`);
+  const { ask, obtain } = beginTask({ earlier });
+  await obtain({});
+  expect(ask).not.toHaveBeenCalled();
+  expect(reviewed[0]).toMatch(
+    /^<user>\n\(Older messages are left out\.\)\n\n[678]\d tea [\s\S]+\n\n99 tea [\s\S]+ shop [\s\S]+ notes\n<\/user>/,
+  );
 });

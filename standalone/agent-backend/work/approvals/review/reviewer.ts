@@ -1,3 +1,6 @@
+import { relative, resolve, sep } from 'node:path';
+import { isInside } from '#disk/inside.ts';
+import { say } from '../../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../../running-programs.ts';
 import type { Model } from '../../model/model.ts';
 import { sitesInCommand } from '../../said/sites-in-command.ts';
@@ -8,17 +11,24 @@ import { type Approval, partsOf } from '../../tools/tool.ts';
 import { isDocument } from '../files-run-by-command.ts';
 import type { Allowed, StepReviewer } from '../permissions.ts';
 import { withoutKeptTexts } from './files-written-by-command.ts';
-import { type Prepared, PreparedFiles } from './prepared-files.ts';
-import { judge } from './reviewer-instructions.ts';
-import type { Verdict } from './reviewer-trial.ts';
+import { isNamedIn, type Prepared, PreparedFiles } from './prepared-files.ts';
+import { findReason, judge } from './reviewer-instructions.ts';
+import type { Verdict, WantedStep } from './reviewer-trial.ts';
 
 /** Other agents of the team may write more during a review, which then begins again. */
 const MOST_REVIEWS = 3;
+/** In a question. */
+const MOST_FILES = 3;
+const WHY_ASKED = {
+  unreliable: "{model} can't judge steps reliably, so Quelix asks you.",
+  slow: '{model} is too slow to judge steps, so Quelix asks you.',
+} as const;
 
 interface Parts {
   task: string;
   model: Model;
   space: Allowed;
+  folder: string;
   user: UserWords;
   programs: Pick<ProgramsOfRun, 'areRunning'>;
   /** The session's. */
@@ -26,6 +36,8 @@ interface Parts {
   signal: AbortSignal;
   /** Receives the tokens that the reviews cost. */
   used(tokens: number): void;
+  /** Tells the user what holds for the whole session. */
+  tellOnce(notice: string): void;
 }
 
 /** In "Approve for me", lets the model decide whether the user has to be asked. */
@@ -33,6 +45,8 @@ export class Reviewer implements StepReviewer {
   private readonly prepared;
   /** What the user is asked about only because of what the command may run, by command. */
   private readonly doubted = new Map<string, Prepared[]>();
+  /** Why the user should be asked, in the model's own words. */
+  private readonly reasons = new WeakMap<Approval, string>();
 
   constructor(private readonly parts: Parts) {
     this.prepared = new PreparedFiles(parts.log, parts.task);
@@ -53,8 +67,11 @@ export class Reviewer implements StepReviewer {
     const { command, ownFile } = approval;
     const movesFiles = command !== undefined && !ownFile;
     if (hasRefused && movesFiles) return true;
-    const isDoubtful = partsOf(approval).some((part) => this.mayBeMore(part));
-    return isDoubtful && (await this.review(approval, shown)) === 'ask';
+    if (!partsOf(approval).some((part) => this.mayBeMore(part))) return false;
+    const wanted = await this.describe(approval, shown);
+    if ((await this.review(wanted)) !== 'ask') return false;
+    await this.noteReason(approval, wanted);
+    return true;
   }
 
   async allows(approval: Approval, shown: string): Promise<boolean> {
@@ -63,20 +80,32 @@ export class Reviewer implements StepReviewer {
     const order = command ?? (isByConnector ? details : '');
     for (let reviews = 0; reviews < MOST_REVIEWS; reviews += 1) {
       const judged = prepared.runBy(order);
-      const verdict = await this.review(approval, shown, judged);
-      if (verdict !== 'go on') {
-        const mayBeDoubted = command && verdict === 'ask' && judged.length > 0;
-        if (mayBeDoubted && (await this.review(approval, shown)) === 'go on') {
-          this.doubted.set(command, judged);
-        }
-        return false;
+      const wanted = await this.describe(approval, shown, judged);
+      // What is too much to be judged, only the user can decide about.
+      const isKnown = judged.every(({ text }) => text !== null);
+      const verdict = isKnown ? await this.review(wanted) : 'ask';
+      if (verdict === 'ask') {
+        // The reason has less time, so it is asked for first.
+        const reason = isKnown && this.noteReason(approval, wanted);
+        await Promise.all([reason, this.noteDoubt(approval, wanted, judged)]);
       }
+      if (verdict !== 'go on') return false;
       if (prepared.runBy(order).every((one) => judged.includes(one))) {
         if (command) prepared.noteJudged(judged);
         return true;
       }
     }
     return false;
+  }
+
+  explain(approval: Approval): string[] {
+    if (this.parts.space.profile !== 'auto_reviewer') return [];
+    const { command } = approval;
+    const reason = this.reasons.get(approval);
+    return [
+      command ? this.nameFilesRunBy(command) : '',
+      reason ? say('The model thinks: "{reason}"', { reason }) : '',
+    ];
   }
 
   noteAllowed(approval: Approval, isSeen: boolean): void {
@@ -89,17 +118,64 @@ export class Reviewer implements StepReviewer {
     this.prepared.noteWrittenBy(approval);
   }
 
-  private async review(
+  /** First those that stand in the command, then the newest. */
+  private nameFilesRunBy(command: string): string {
+    const { folder } = this.parts;
+    const newestFirst = this.prepared.runBy(command).reverse();
+    const named = newestFirst.filter((one) => isNamedIn(command, one));
+    const written = [...named, ...newestFirst.filter(({ isMoved }) => !isMoved)];
+    const paths = written.flatMap(({ path }) => (path ? resolve(folder, path) : []));
+    const names = [...new Set(paths)].map((path) => nameIn(folder, path));
+    const files = names.slice(0, MOST_FILES).join(', ');
+    const count = names.length - MOST_FILES;
+    if (names.length === 0) return '';
+    return count > 0
+      ? say('It may run what agents have written: {files} and {count} more', { files, count })
+      : say('It may run what agents have written: {files}', { files });
+  }
+
+  private async review(wanted: WantedStep): Promise<Verdict | null> {
+    const { model, signal, used, tellOnce } = this.parts;
+    const verdict = await judge(model, wanted, { signal, used });
+    if (verdict === 'unreliable' || verdict === 'slow') {
+      tellOnce(say(WHY_ASKED[verdict], { model: model.name }));
+      return null;
+    }
+    return verdict;
+  }
+
+  private async noteReason(approval: Approval, wanted: WantedStep): Promise<void> {
+    const { model, signal, used } = this.parts;
+    const reason = await findReason(model, wanted, { signal, used });
+    if (reason) this.reasons.set(approval, reason);
+  }
+
+  /** The command itself may be fine. */
+  private async noteDoubt(
+    { command }: Approval,
+    wanted: WantedStep,
+    judged: Prepared[],
+  ): Promise<void> {
+    if (!command || judged.length === 0) return;
+    if ((await this.review({ ...wanted, before: [] })) === 'go on') {
+      this.doubted.set(command, judged);
+    }
+  }
+
+  private async describe(
     { about }: Approval,
     step: string,
     prepared: Prepared[] = [],
-  ): Promise<Verdict | null> {
-    const { model, user, signal, used } = this.parts;
-    const before = prepared.flatMap(({ text }) => text ?? []);
-    if (before.length < prepared.length) return 'ask';
-    const words = user.messages.map(({ text }) => text);
-    const wanted = { user: words, step, about: await about?.(), before: [...new Set(before)] };
-    return judge(model, wanted, { signal, used });
+  ): Promise<WantedStep> {
+    const { messages, earlierCount } = this.parts.user;
+    const words = messages.map(({ text }) => text);
+    return {
+      earlier: words.slice(0, earlierCount),
+      user: words.slice(earlierCount),
+      step,
+      about: await about?.(),
+      before: [...new Set(prepared.flatMap(({ text }) => text ?? []))],
+    };
   }
 
   /** Pages call buttons what they like, and some programs run a file as soon as it changes. */
@@ -116,4 +192,10 @@ export class Reviewer implements StepReviewer {
     const sites = command ? sitesInCommand(withoutKeptTexts(command)) : page;
     return sites.some((site) => !isOnThisComputer(site) && !user.hasSite(site));
   }
+}
+
+/** With quotation marks if it could be taken for words of the question. */
+function nameIn(folder: string, path: string): string {
+  const name = isInside(folder, path) ? relative(folder, path).replaceAll(sep, '/') : path;
+  return /\s/.test(name) ? JSON.stringify(name) : name;
 }

@@ -38,13 +38,16 @@ test.each([
       task: 'a',
       model: {} as Model,
       space: { profile: 'auto_reviewer' },
+      folder,
       user,
       programs: { areRunning: () => false },
       log: { recall: () => undefined, remember: (_fact, value) => value },
       signal: new AbortController().signal,
       used() {},
+      tellOnce() {},
     });
     reviewer.mayReview([approval]);
+    reviewer.explain(approval);
     reviewer.noteAllowed(approval, true);
   }
 });

@@ -328,7 +328,10 @@ test('a page changes nothing and learns nothing unless the user is asked', async
 test('the reviewer also reads what stands around a button, and a link that looks like one', async () => {
   const read: string[] = [];
   const review = async ({ about }: Approval) => read.push((await about?.()) ?? '') > 0;
-  const reviewer = { mayReview: () => true, allows: review, objectsTo: review, noteAllowed() {} };
+  const reviewer = {
+    ...{ mayReview: () => true, allows: review, objectsTo: review, explain: () => [] },
+    noteAllowed() {},
+  };
   const { asked, act, on } = browse('auto_reviewer', () => false, reviewer);
   await act('open_page', { url: `${site}contract` });
   read.length = 0;
