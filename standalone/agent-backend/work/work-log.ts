@@ -69,7 +69,11 @@ export class WorkLog implements KeptFacts {
   private dropOldFacts(): void {
     // Its session may have been deleted, and must not come back.
     if (this.isClosed || !existsSync(this.file)) return;
-    this.keep(() => [...readWholeLines(this.file)].filter((line) => !line.startsWith(FACT)));
+    this.keep(() => {
+      const said: string[] = [];
+      for (const line of readWholeLines(this.file)) if (!line.startsWith(FACT)) said.push(line);
+      return said;
+    });
   }
 
   /** Replaces the file by the latest facts and these lines. */
