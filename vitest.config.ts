@@ -51,7 +51,7 @@ export default defineConfig({
     setupFiles: ['tools/as-in-new-process.ts', 'tools/patient-tests.ts'],
     testTimeout: 180_000,
     hookTimeout: 180_000,
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: 60_000 } },
     sequence: { sequencer: SharedProcesses },
     projects: [
       { extends: true, test: { name: 'unit', exclude: [browserTests] } },

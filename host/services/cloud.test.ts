@@ -75,11 +75,11 @@ test('a service that fails again after its restart is reported until it answers'
   );
   onTestFinished(cloud.stop);
   cloud.start();
-  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce(), { timeout: 10_000 });
+  await vi.waitFor(() => expect(onFailure).toHaveBeenCalledOnce());
   const recovered: AbortSignal = onFailure.mock.calls[0]?.[1];
   expect(recovered.aborted).toBe(false);
   vi.advanceTimersByTime(60_000);
-  await vi.waitFor(() => expect(recovered.aborted).toBe(true), { timeout: 10_000 });
+  await vi.waitFor(() => expect(recovered.aborted).toBe(true));
 });
 
 test('an installation always uses the port that it first had', async () => {

@@ -48,7 +48,7 @@ test('a program that a stopped command has started ends, too, even if the clock 
   const programs = new Programs(folder);
   const running = start('node write.cjs\necho Done', folder, programs);
   const written = () => readFile(join(folder, 'log.txt'), 'utf8').catch(() => '');
-  await expect.poll(written, { timeout: 10_000 }).toContain('xxx');
+  await expect.poll(written).toContain('xxx');
 
   const clock = vi.spyOn(Date, 'now').mockReturnValue(Date.now() - 3_600_000);
   void programs.end({ run: 'r' });

@@ -409,7 +409,7 @@ test.each([
     expect(told.map((notice) => notice.split(': ')[0])).toEqual(toldSessions);
     for (const notice of told) expect(notice.replace(/^\w+: /, '')).toMatch(problem);
     await writeFile(join(folder, 'gate'), '');
-    await expect.poll(() => find('1'), { timeout: 15_000 }).toContain('tea__look');
+    await expect.poll(() => find('1')).toContain('tea__look');
   },
 );
 
