@@ -283,6 +283,15 @@ const PAGES: Record<string, string> = {
     'class="lucide lucide-x"><path d=M2,0',
   ),
   '/unnamed-plans': plansWith('><path d=M1,0', '><path d=M2,0'),
+  // They restore their own selection after they have got the focus, and the second one goes on to do so.
+  '/editors': `<title>Editors</title><div contenteditable aria-label=Letter>Dear</div>
+    <div contenteditable aria-label=Diary>Monday</div><script>
+      for (const editor of document.querySelectorAll('div')) {
+        const restore = () => getSelection().collapse(editor, editor.childNodes.length);
+        editor.onfocus = () => setTimeout(restore, 50);
+        if (editor.ariaLabel === 'Diary') editor.onkeydown = restore;
+      }
+    </script>`,
   '/table': `<title>Table</title><button onclick="
       const guests = prompt('For how many?', 2);
       document.title = guests && 'Table for ' + guests + ', ' + prompt('Your name?')">Book</button>`,
@@ -666,6 +675,15 @@ test('what a page asks for in a dialog is answered by the agent, or cancelled, b
   expect(booked).toMatch(/Title: Table for 4, Ann[\s\S]*answered with "4"/);
   await use('click', { ref: book });
   expect(await use('click', { ref: 'prompt' })).toContain('answered with Cancel');
+});
+
+test('a text replaces what an editor had, or the agent learns that it is still there', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/editors` });
+  const [letter] = refsOf(page, 'Letter');
+  expect(await use('type_text', { ref: letter, text: 'Hello' })).toContain('"Letter" = "Hello"\n');
+  const diary = await use('type_text', { ref: refOf(page, 'Diary'), text: 'Rain' });
+  expect(diary).toContain('The field still has its old text: "MondayRain".');
 });
 
 test('a code is spread over boxes if exactly so many follow each other', async () => {

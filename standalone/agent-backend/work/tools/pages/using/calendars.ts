@@ -30,7 +30,10 @@ function findMarked() {
     let cell = /^\d\d?$/.test(number) ? walker.currentNode.parentElement : null;
     if (!cell?.checkVisibility({ visibilityProperty: true, opacityProperty: true })) continue;
     while (cell?.parentElement?.textContent?.trim() === number) cell = cell.parentElement;
-    const around = cell?.closest('table, [role=grid], [role=listbox]') ?? cell?.parentElement;
+    const beside = cell?.parentElement;
+    // Some calendars are no tables, but have a part for each week.
+    const days = beside?.children.length === 7 ? beside.parentElement : beside;
+    const around = cell?.closest('table, [role=grid], [role=listbox]') ?? days;
     if (cell && around) calendars.set(around, [...(calendars.get(around) ?? []), cell]);
   }
   const shown = [...calendars.values()].filter((days) => days.length >= 28);

@@ -39,6 +39,8 @@ test.each([
   ['January 2027', ''],
   ['12/20', ''],
   ['12 11 1978', ''],
+  ['027-01-12', ''],
+  ['12 January 202', ''],
   ['Room 12/01/2027', ''],
 ])('%s can be %s', (text, meant) => {
   const readings = readDates(text).map((days) =>

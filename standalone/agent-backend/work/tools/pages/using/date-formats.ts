@@ -62,6 +62,8 @@ function readDay(text: string, order: Order): Day | null {
   const place = words.findIndex((word) => monthsByName().has(word));
   // Numbers with nothing but spaces between them are something else.
   if (words.length !== 3 || (place < 0 && !/\d\s?[./年년-]/.test(text))) return null;
+  // Fields that lose the first digit of a year would otherwise seem to have it.
+  if (words.some((word) => /^\d{3}$/.test(word))) return null;
   const numbers = words.map((word) => monthsByName().get(word) ?? Number(word));
   const isYearFirst = (words[0]?.length ?? 0) > 2 && place !== 0;
   const [first = 0, second = 0, third = 0] = isYearFirst ? numbers.toReversed() : numbers;

@@ -8,6 +8,7 @@ const FIELDS = `<input id=plain>
     .replace(/\\D/g, '').slice(0, 8).replace(/^(..)(?=.)/, '$1/').replace(/^(.....)(?=.)/, '$1/')">
   <input id=strict value="" onfocus="calendar.hidden = false" onblur="calendar.hidden = true; value = taken">
   <input id=closed onchange="value = ''">
+  <input id=slow oninput="if (!this.isOpen) value = ''; this.isOpen = true">
   <section id=calendar hidden><b>April</b> <b>1979</b><table></table></section><script>
     // It only takes DD/MM/YYYY, says so nowhere, and marks the day by its colour.
     var taken = '';
@@ -46,6 +47,7 @@ test.each([
   ['strict', '7 December 1979', '07/12/1979', ''],
   ['strict', '03/04/1979', '03/04/1979', 'which is 3 April 1979'],
   ['closed', '12 January 2027', '', 'The field is empty'],
+  ['slow', '2027-01-12', '2027-01-12', ''],
 ])('a %s field that is given %s says "%s"', async (id, text, held, told) => {
   const field = await page.$(`#${id}`);
   const result = field && (await fillInText(field, text));

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ElementHandle } from 'puppeteer-core';
+import { shortLine } from '../../shorten.ts';
 import { markedDays } from './calendars.ts';
 import {
   areSame,
@@ -11,7 +12,7 @@ import {
   writeDates,
 } from './date-formats.ts';
 import { keysFor } from './keys.ts';
-import { fill } from './typing.ts';
+import { fill, onOneLine, textInEditor } from './typing.ts';
 
 /** How long a page gets to take a date, or to change it. */
 const REACTION_MS = 300;
@@ -37,10 +38,7 @@ export async function fillInText(field: ElementHandle, text: string): Promise<st
   // Short numbers can be a code.
   const isDate = takesText && /\d{4}/.test(text);
   const [wanted, other] = isDate ? readDates(text, form?.order) : [];
-  if (!wanted) {
-    await fill(field, text);
-    return '';
-  }
+  if (!wanted) return fillInOther(field, text);
   const hadCalendar = await markedDays(field);
   const told = other
     ? await fillInUnclear(field, text, form)
@@ -48,6 +46,16 @@ export async function fillInText(field: ElementHandle, text: string): Promise<st
   // Some calendars stay open, and cover the page.
   if (!hadCalendar && (await markedDays(field))) await pressInPage(field, 'Escape');
   return told;
+}
+
+/** Some editors add the text to what they had. */
+async function fillInOther(field: ElementHandle, text: string): Promise<string> {
+  const before = await textInEditor(field);
+  await fill(field, text);
+  if (!before) return '';
+  const held = await textInEditor(field);
+  const isAdded = held.includes(before) && held.length >= before.length + onOneLine(text).length;
+  return isAdded ? `The field still has its old text: "${shortLine(held)}".` : '';
 }
 
 async function fillInUnclear(field: ElementHandle, text: string, form: DateForm | null) {
@@ -68,6 +76,9 @@ async function fillInDays(
   for (const typed of new Set(ways)) {
     const before = await look(field);
     await fill(field, typed);
+    // Some lose the first digit because they open their calendar at that moment.
+    const { held: rest } = await look(field);
+    if (rest && rest !== typed && typed.endsWith(rest)) await fill(field, typed);
     await leave(field);
     const { held } = await look(field);
     const isWanted = (days: Day[]) => areSame(days, wanted);

@@ -1,8 +1,11 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { ElementHandle } from 'puppeteer-core';
 import { hasFramesOfOthers } from './frames-of-other-sites.ts';
 
 /** In characters. Many pages react to each key. */
 const MOST_TYPED = 100;
+/** How long editors take to restore their own selection after they have got the focus. */
+const RESTORING_MS = 100;
 
 /**
  * Returns how a field is filled in that isn't one of the browser's lists: pages also make lists and sliders
@@ -31,8 +34,8 @@ export async function fill(field: ElementHandle, text: string): Promise<void> {
     // Some pages move the focus on at once.
     const isFocused = (one.getRootNode() as Document).activeElement === one;
     const isText = /^(text|textarea|search|email|url|tel|password|number)$/.test(one.type);
-    if (one.isContentEditable) getSelection()?.selectAllChildren(one);
-    else if (isText && isFocused) one.select();
+    if (one.isContentEditable) return true;
+    if (isText && isFocused) one.select();
     else {
       one.value = wanted;
       for (const event of ['input', 'change']) {
@@ -43,6 +46,7 @@ export async function fill(field: ElementHandle, text: string): Promise<void> {
     return true;
   }, text);
   if (!isTyped) return;
+  await selectInEditor(field);
   const { keyboard } = field.frame.page();
   await checkFocus(field);
   if (!text) return keyboard.press('Backspace');
@@ -55,6 +59,32 @@ export async function fill(field: ElementHandle, text: string): Promise<void> {
     else await keyboard.type(letter);
   }
 }
+
+/** Selects all that an editor has. Does nothing in other fields. */
+async function selectInEditor(field: ElementHandle): Promise<void> {
+  const select = () =>
+    field.evaluate((one) => {
+      if (!(one as HTMLElement).isContentEditable) return '';
+      getSelection()?.selectAllChildren(one);
+      return String(getSelection());
+    });
+  const selected = await select();
+  if (!selected) return;
+  await sleep(RESTORING_MS);
+  if ((await field.evaluate(() => String(getSelection()))) !== selected) await select();
+}
+
+/** Returns the text in an editor, and nothing for other fields. */
+export async function textInEditor(field: ElementHandle): Promise<string> {
+  const text = await field.evaluate((one) => {
+    // biome-ignore lint/performance/useDomNodeTextContent: it keeps lines apart, and leaves out what is hidden.
+    const { isContentEditable, innerText } = one as HTMLElement;
+    return isContentEditable ? innerText : '';
+  });
+  return onOneLine(text);
+}
+
+export const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 export async function pressEnter(field: ElementHandle): Promise<void> {
   await field.focus();
