@@ -332,6 +332,44 @@ test('a sheet has its own row numbers, and each formula once', async () => {
   ]);
 });
 
+test('each number in a sheet is exact, and says what its format means', async () => {
+  const account = '_-* #,##0.00\\ "€"_-;\\-* #,##0.00\\ "€"_-;_-* "-"??\\ "€"_-;_-@_-';
+  const numbers: [format: string, value: number, shown: string][] = [
+    ['#,##0.00', -1234.567, '-1234.567'],
+    ['#,##0_);[Red](#,##0)', -5, '-5'],
+    ['# ?/?', 1.5, '1.5'],
+    ['0.00E+00', 1234, '1234'],
+    ['#,##0.00\\ "€"', 1200, '1200 €'],
+    ['[$£-809]#,##0.00', 1150.5, '£1150.5'],
+    ['[$€-407]\\ #,##0.00', 0.5, '€ 0.5'],
+    ['"$"#,##0_);("$"#,##0)', -5, '-$5'],
+    [account, -12.25, '-12.25 €'],
+    [account, 0, '0 €'],
+    ['0.0%', 0.0535, '5.35%'],
+    ['0" CO2-eq";[Red]0" CO2-eq"', -5, '-5 CO2-eq'],
+    ['00000', 1067, '01067'],
+    ['000\\-00\\-0000', 78051120, '078-05-1120'],
+    ['#,##0,', 1234567, '1234567 (1,235)'],
+    ['[>=1000000]0.0,,"M";0', 1234567, '1234567 (1.2M)'],
+    ['"yes";;"no"', 0, '0 (no)'],
+    [';;;', 7, '7'],
+  ];
+  const formats = numbers.map(
+    ([format], id) =>
+      `<numFmt numFmtId="${200 + id}" formatCode="${format.replaceAll('"', '&quot;').replace('>', '&gt;')}"/>`,
+  );
+  const styles = numbers.map((_, id) => `<xf numFmtId="${200 + id}"/>`);
+  const rows = numbers.map(([, value], id) => `<row><c s="${id}"><v>${value}</v></c></row>`);
+  const bytes = await pack({
+    'xl/workbook.xml': `<workbook ${RELATIONS}><sheets><sheet name="Offers" r:id="a"/></sheets></workbook>`,
+    'xl/_rels/workbook.xml.rels': relations({ a: 'worksheets/sheet1.xml' }),
+    'xl/styles.xml': `<styleSheet><numFmts>${formats.join('')}</numFmts><cellXfs>${styles.join('')}</cellXfs></styleSheet>`,
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData>${rows.join('')}</sheetData></worksheet>`,
+  });
+  const lines = (await textOf('offers.xlsx', bytes))?.split('\n').slice(1);
+  expect(lines).toEqual(numbers.map(([, , shown], index) => `row${index + 1}\t${shown}`));
+});
+
 test('a Word document says what is struck out, where pictures are, and that it is a draft', async () => {
   const run = (text: string, look = '') =>
     `<w:r><w:rPr>${look}</w:rPr><w:t xml:space="preserve">${text}</w:t></w:r>`;
