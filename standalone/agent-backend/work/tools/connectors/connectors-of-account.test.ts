@@ -390,7 +390,7 @@ test.each([
     600_000,
     { FAILED: 'failed', KEY: 'sk-123456' },
     ['1', '2', 'ours'],
-    /^The connector tea doesn't work: \S+ ended before it was ready\.\n[\s\S]*Error: Unknown key …\n/,
+    /^The connector tea doesn't work: \S+ ended before it was ready\.$/,
   ],
 ])(
   'tasks go on without a server that %s, and get its tools when it has started',

@@ -246,9 +246,9 @@ export class Connectors {
       const notice = describeFailure(name, error as Error);
       miss?.(name, notice);
       explain?.(`- ${name} doesn't work: ${quoteBriefly(longTexts.hide(reason))}`);
-      if (told.get(session) !== 'has failed') {
-        tell(notice);
-      }
+      // The connector's own page has the rest, such as five lines of a log.
+      const [firstLine = notice] = notice.split('\n', 1);
+      if (told.get(session) !== 'has failed') tell(firstLine);
       told.set(session, 'has failed');
       return {};
     }
