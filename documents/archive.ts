@@ -4,6 +4,9 @@ import { childrenOf, parseXml, type XmlElement } from './xml.ts';
 
 /** Older office documents begin with it, and so do those that a password protects. */
 const OLD_SIGNATURE = Buffer.from('D0CF11E0', 'hex');
+/** Begins the last part of a ZIP file, which has this length and then a comment. */
+const END_SIGNATURE = Buffer.from('PK\x05\x06');
+const END_LENGTH = 22;
 const MAXIMUM_UNPACKED_BYTES = 200 * 1024 * 1024;
 
 export type Archive = Awaited<ReturnType<typeof openArchive>>;
@@ -16,7 +19,7 @@ export async function openArchive(content: Buffer, xmlLimit = Number.POSITIVE_IN
   if (content.subarray(0, OLD_SIGNATURE.length).equals(OLD_SIGNATURE)) {
     throw new Error('The document is protected by a password, or in an older format');
   }
-  const zip = await fromBufferPromise(content, { lazyEntries: true });
+  const zip = await fromBufferPromise(withoutRest(content), { lazyEntries: true });
   const entries = new Map<string, Entry>();
   let size = 0;
   for await (const entry of zip.eachEntry()) {
@@ -87,4 +90,11 @@ export async function openArchive(content: Buffer, xmlLimit = Number.POSITIVE_IN
       return found.map(({ part }) => part).filter((part) => entries.has(part));
     },
   };
+}
+
+/** Some programs add a line break, for example. */
+function withoutRest(content: Buffer): Buffer {
+  const end = content.lastIndexOf(END_SIGNATURE);
+  if (end < 0 || end + END_LENGTH > content.length) return content;
+  return content.subarray(0, end + END_LENGTH + content.readUInt16LE(end + END_LENGTH - 2));
 }

@@ -80,8 +80,8 @@ function createExactWriter(
   const exactCode = code.replace(PARTS, (part, place?: string) => {
     if (!place) return part;
     isScaled ||= /,(\.|$)/.test(place);
-    const zeros = /^[^.E/]*/i.exec(place)?.[0].replace(/[^0]/g, '');
-    return (zeros || '0') + ALL_DECIMALS;
+    const [whole = ''] = place.split(/[.E/]/i);
+    return (whole.replace(/[^0]/g, '') || '0') + ALL_DECIMALS;
   });
   // Such as "000-00-0000".
   const isInPieces = exactCode.split(';').some((one) => one.split(ALL_DECIMALS).length > 2);

@@ -1,4 +1,5 @@
 import type { Archive } from './archive.ts';
+import { readEquation } from './equations.ts';
 import { raise, strike } from './text-looks.ts';
 import { childrenOf, findInside, relationOf, type XmlElement } from './xml.ts';
 
@@ -55,10 +56,13 @@ async function readNotes(archive: Archive, slide: string): Promise<SlidePart[]> 
   return paragraphs.length > 0 ? [{ kind: 'notes', paragraphs }] : [];
 }
 
-/** Shapes may be in nested groups. */
+/** Shapes may be in nested groups. Newer ones have a second version for older programs. */
 function shapesOf(tree: XmlElement | undefined): XmlElement[] {
   return (
-    tree?.children.flatMap((shape) => (shape.name === 'grpSp' ? shapesOf(shape) : shape)) ?? []
+    tree?.children.flatMap((shape) => {
+      if (shape.name === 'grpSp') return shapesOf(shape);
+      return shape.name === 'AlternateContent' ? shapesOf(childrenOf(shape, 'Choice')[0]) : shape;
+    }) ?? []
   );
 }
 
@@ -83,15 +87,21 @@ function readShape(shape: XmlElement, files: Map<string, string>): SlidePart[] {
 }
 
 function readParagraphs(shape: XmlElement): string[] {
-  return childrenOf(findInside(shape, 'txBody'), 'p').map((paragraph) =>
-    paragraph.children
-      .map((run) => {
-        if (run.name === 'br') return '\n';
-        const text = childrenOf(run, 't')[0]?.text ?? '';
-        const looks = childrenOf(run, 'rPr')[0]?.attributes ?? {};
-        const shown = Number(looks.baseline) > 0 ? raise(text) : text;
-        return (looks.strike ?? 'noStrike') === 'noStrike' ? shown : strike(shown);
-      })
-      .join(''),
-  );
+  return childrenOf(findInside(shape, 'txBody'), 'p').map((paragraph) => {
+    const texts: string[] = [];
+    for (const run of paragraph.children) {
+      const text = readRun(run, texts.at(-1));
+      if (text) texts.push(text);
+    }
+    return texts.join('');
+  });
+}
+
+function readRun(run: XmlElement, before = ''): string {
+  if (run.name === 'br') return '\n';
+  if (run.name === 'm') return readEquation(run, before);
+  const text = childrenOf(run, 't')[0]?.text ?? '';
+  const looks = childrenOf(run, 'rPr')[0]?.attributes ?? {};
+  const shown = Number(looks.baseline) > 0 ? raise(text) : text;
+  return (looks.strike ?? 'noStrike') === 'noStrike' ? shown : strike(shown);
 }

@@ -92,6 +92,44 @@ test('what Word hides is marked for agents, and left out of previews', async () 
   expect(await convertDocument('docx', bytes)).toBe('<p>2.1 For 950 euros</p>');
 });
 
+test('agents and previews read equations, fields, text boxes, and words with readings or a direction', async () => {
+  const run = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+  const m = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
+  const fraction = (above: string, below: string) =>
+    `<m:f><m:num>${above}</m:num><m:den>${below}</m:den></m:f>`;
+  const power = (base: string, high: string) =>
+    `<m:sSup><m:e>${base}</m:e><m:sup>${high}</m:sup></m:sSup>`;
+  const math = (...parts: string[]) => `<m:oMath>${parts.join('')}</m:oMath>`;
+  const brackets = `<m:d><m:dPr><m:begChr m:val="["/><m:endChr m:val="]"/></m:dPr><m:e>${m('a')}</m:e></m:d>`;
+  const root = `<m:rad><m:deg/><m:e>${m('2b')}</m:e></m:rad>`;
+  const sum = `<m:nary><m:naryPr><m:chr m:val="∑"/></m:naryPr><m:sub>${m('i=1')}</m:sub><m:sup>${m('9')}</m:sup>
+    <m:e>${m('i')}</m:e></m:nary>`;
+  const paragraphs = {
+    'Du, Ann, tiltræder': `${run('Du, ')}<w:fldSimple w:instr="MERGEFIELD Name">${run('Ann')}</w:fldSimple>${run(', tiltræder')}`,
+    東京: `<w:r><w:ruby><w:rt>${run('とうきょう')}</w:rt><w:rubyBase>${run('東京')}</w:rubyBase></w:ruby></w:r>`,
+    'in order': `<w:bdo w:val="ltr">${run('in order')}</w:bdo>`,
+    'in a box': `<w:r><w:drawing><wp:inline><w:txbxContent><w:p>${run('in a box')}</w:p></w:txbxContent></wp:inline></w:drawing></w:r>`,
+    'Add 2 1/2 l': run('Add 2') + math(fraction(m('1'), m('2'))) + run(' l'),
+    '10³ y⁻²=(a+1)/(x^n)': `<m:oMathPara>${math(
+      ...[power(m('10'), m('3')), m(' '), power(m('y'), m('−2')), m('=')],
+      fraction(m('a+1'), power(m('x'), m('n'))),
+    )}</m:oMathPara>`,
+    '[a]√(2b)∑_(i=1)⁹ i': math(brackets, root, sum),
+  };
+  const bytes = await pack({
+    '_rels/.rels': relations({ officeDocument: 'word/document.xml' }),
+    'word/document.xml': `<w:document ${WORD} xmlns:m="http://schemas.openxmlformats.org/officeDocument/2006/math"
+      xmlns:wp="http://schemas.openxmlformats.org/drawingml/2006/wordprocessingDrawing"><w:body>${Object.values(
+        paragraphs,
+      )
+        .map((content) => `<w:p>${content}</w:p>`)
+        .join('')}</w:body></w:document>`,
+  });
+  const texts = Object.keys(paragraphs);
+  expect((await readDocument('contract.docx', bytes))?.text.split('\n\n')).toEqual(texts);
+  expect(await convertDocument('docx', bytes)).toBe(texts.map((text) => `<p>${text}</p>`).join(''));
+});
+
 test.each([
   ['upperRoman', 1949, 'MCMXLIX'],
   ['lowerLetter', 28, 'bb'],

@@ -1,4 +1,5 @@
 import type { Archive } from './archive.ts';
+import { readEquation } from './equations.ts';
 import { type Counts, createNumbering } from './word-numbering.ts';
 import { createStyleFinder, strikeByStyles } from './word-styles.ts';
 import { childrenOf, findAllInside, findInside, isOn, type XmlElement } from './xml.ts';
@@ -7,7 +8,7 @@ export type WordDocument = Awaited<ReturnType<typeof openWordDocument>>;
 
 /**
  * Opens a Word document. In the parts that `read` returns, the automatic numbers of paragraphs belong to their
- * text, and what is struck out twice or by its style is struck out.
+ * text, equations are texts, and what is struck out twice or by its style is struck out.
  */
 export async function openWordDocument(archive: Archive) {
   const [name = 'word/document.xml'] = await archive.related('', 'officeDocument');
@@ -41,20 +42,7 @@ export async function openWordDocument(archive: Archive) {
     const number = countParagraph(properties, counts);
     if (!number) return;
     const prefix = paragraph.tag.slice(0, -1);
-    const text = {
-      name: 't',
-      tag: `${prefix}t`,
-      attributes: { 'xml:space': 'preserve' },
-      children: [],
-      text: number,
-    };
-    const run = {
-      name: 'r',
-      tag: `${prefix}r`,
-      attributes: {},
-      children: [...looks, text],
-      text: '',
-    };
+    const run = createRun(prefix, number, looks);
     paragraph.children.splice(properties ? paragraph.children.indexOf(properties) + 1 : 0, 0, run);
   }
 
@@ -63,6 +51,7 @@ export async function openWordDocument(archive: Archive) {
     async read(part = name): Promise<XmlElement> {
       const { root } = await archive.readXml(part);
       addNumbers(root, { numbers: new Map(), restarted: new Set() });
+      writeEquations(root);
       strikeByStyles(root, findStyles);
       for (const setting of findAllInside(root, 'dstrike')) {
         Object.assign(setting, { name: 'strike', tag: setting.tag.replace('dstrike', 'strike') });
@@ -70,6 +59,28 @@ export async function openWordDocument(archive: Archive) {
       return root;
     },
   };
+}
+
+function createRun(prefix: string, text: string, looks: XmlElement[] = []): XmlElement {
+  const attributes = { 'xml:space': 'preserve' };
+  const content = { name: 't', tag: `${prefix}t`, attributes, children: [], text };
+  return { name: 'r', tag: `${prefix}r`, attributes: {}, children: [...looks, content], text: '' };
+}
+
+/** `before` is what the paragraph says before this element. Returns what it says before the next one. */
+function writeEquations(element: XmlElement, prefix = '', before = ''): string {
+  const isParagraph = element.name === 'p';
+  const ofRuns = isParagraph ? element.tag.slice(0, -1) : prefix;
+  let last = isParagraph ? '' : before;
+  for (const [index, child] of element.children.entries()) {
+    if (child.name === 'oMath') {
+      last = readEquation(child, last);
+      element.children[index] = createRun(ofRuns, last);
+    } else {
+      last = child.name === 't' ? child.text : writeEquations(child, ofRuns, last);
+    }
+  }
+  return last;
 }
 
 /** Whether Word only shows this run on request. The mark between a heading and its text doesn't hide a number. */

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { DRAWINGS } from '#documents/drawings.ts';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { convertDocument } from './convert.ts';
 import { convertInWorker } from './index.ts';
@@ -60,7 +61,7 @@ test('a huge sheet is shortened to what a page can show, with a note', async () 
   expect(html).toMatch(/<td>1234567<\/td><\/tr><tr><td>…<\/td><\/tr><\/tbody><\/table>$/);
 });
 
-test('slides are shown in presentation order, with their tables and pictures', async () => {
+test('slides are shown in presentation order, with their tables, pictures and equations', async () => {
   const paragraph = (...runs: string[]) =>
     `<a:p>${runs.map((run) => `<a:r><a:t>${run}</a:t></a:r>`).join('<a:br/>')}</a:p>`;
   const slide = (shapes: string) =>
@@ -77,14 +78,21 @@ test('slides are shown in presentation order, with their tables and pictures', a
       <p:grpSp><p:sp><p:txBody>${paragraph('one', 'two')}</p:txBody></p:sp></p:grpSp>`),
     'ppt/slides/slide1.xml': slide(`<p:graphicFrame><a:graphic><a:tbl><a:tr>
       <a:tc><a:txBody>${paragraph('cell')}</a:txBody></a:tc></a:tr></a:tbl></a:graphic></p:graphicFrame>
-      <p:pic><p:blipFill><a:blip r:embed="rId5"/></p:blipFill></p:pic>`),
+      <p:pic><p:blipFill><a:blip r:embed="rId5"/></p:blipFill></p:pic>
+      <mc:AlternateContent><mc:Choice><p:sp><p:txBody><a:p><a:r><a:t>Take 2</a:t></a:r><a14:m><m:oMath>
+      <m:f><m:num><m:r><m:t>1</m:t></m:r></m:num><m:den><m:r><m:t>3</m:t></m:r></m:den></m:f></m:oMath></a14:m></a:p>
+      </p:txBody></p:sp></mc:Choice><mc:Fallback><p:sp><p:txBody>${paragraph(' ')}</p:txBody></p:sp></mc:Fallback>
+      </mc:AlternateContent><p:graphicFrame><a:graphic><a:graphicData uri="${OFFICE}/drawingml/2006/chart"/></a:graphic>
+      </p:graphicFrame>`),
     'ppt/slides/_rels/slide1.xml.rels': relations({ rId5: '../media/image1.png' }),
     'ppt/media/image1.png': 'png',
   });
-  expect(await convertDocument('pptx', content)).toBe(
+  const inGerman = { ...DRAWINGS, chart: '(Ein Diagramm)' };
+  expect(await convertDocument('pptx', content, 'de', inGerman)).toBe(
     '<div><h2>Plan &lt;script&gt;</h2><p>one<br>two</p></div>\n' +
       '<div><table><tbody><tr><td>cell</td></tr></tbody></table>' +
-      '<p><img src="data:image/png;base64,cG5n" alt=""></p></div>',
+      '<p><img src="data:image/png;base64,cG5n" alt=""></p><p>Take 2 1/3</p>' +
+      '<p>(Ein Diagramm)</p></div>',
   );
 });
 
@@ -98,8 +106,8 @@ const letter = (text: string) => ({
     <w:t>${text}</w:t></w:r></w:p></w:body></w:document>`,
 });
 
-test('a letter becomes text', async () => {
-  const content = await pack(letter('Dear &lt;b&gt; Ann'));
+test('a letter becomes text, even if a line break follows its file', async () => {
+  const content = Buffer.concat([await pack(letter('Dear &lt;b&gt; Ann')), Buffer.from('\r\n')]);
   expect(await convertDocument('docx', content)).toBe('<p>Dear &lt;b&gt; Ann</p>');
 });
 
