@@ -51,6 +51,7 @@ export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[
       continue;
     }
     const subtaskId = interaction?.process_task_id;
+    // If the subtask was handed over, two agents have a group for it.
     const group = [...own, ...blocks].find((one) => one.subtaskId && one.subtaskId === subtaskId);
     const asking = group ? takeCall([group]) : (takeCall(own) ?? takeCall(blocks));
     const block = asking?.block ?? group ?? own[0] ?? blocks.at(-1);

@@ -38,8 +38,8 @@ export function flattenAgentLogs(agents: TaskAgent[]): WorkLogEntry[] {
 }
 
 /**
- * A single agent gets one group, and a member of a team one for each of its subtasks. What it did for none that is
- * known is a group as long as nobody else does anything.
+ * A single agent gets one group, and a member of a team one for each of its subtasks. Steps without a known subtask
+ * are one group until another agent does something.
  */
 function readBlocks(entries: WorkLogEntry[], isSingle: boolean, known: KnownItems): WorkLogBlock[] {
   let preparation: WorkLogBlock | undefined;
@@ -148,6 +148,6 @@ export function summarizeAgentGroup(
       tools.length > 0
         ? translate('chat.done-of-total', { done: done.length, total: tools.length })
         : thinking,
-    now: isWaiting ? translate('chat.status-waiting-for-user') : tools.at(-1)?.rowTitle,
+    activity: isWaiting ? translate('chat.status-waiting-for-user') : tools.at(-1)?.rowTitle,
   };
 }

@@ -97,7 +97,7 @@ function GroupRow({
 }
 
 function GroupTitle({ group, taskRunning }: Pick<AgentGroupRowProps, 'group' | 'taskRunning'>) {
-  const { label, progress, now } = summarizeAgentGroup(group, taskRunning);
+  const { label, progress, activity } = summarizeAgentGroup(group, taskRunning);
   const isLive = taskRunning && group.status === 'running';
   const parts = (
     <>
@@ -105,10 +105,10 @@ function GroupTitle({ group, taskRunning }: Pick<AgentGroupRowProps, 'group' | '
         {label}
       </span>{' '}
       {progress && <span className="shrink-0">({progress})</span>}{' '}
-      {now && <span className="shrink-[999] truncate">· {now}</span>}
+      {activity && <span className="shrink-[999] truncate">· {activity}</span>}
     </>
   );
-  // In a narrow column, the tool gives way first, then the name.
+  // In a narrow column, the activity gives way first, then the name.
   const className = 'flex min-w-0 gap-1';
   if (isLive) return <ShinyText text={parts} speed={2.5} className={className} />;
   return <span className={joinClassNames(className, 'text-ds-ink-subtle-default')}>{parts}</span>;
