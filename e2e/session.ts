@@ -87,12 +87,26 @@ export class Session {
   }
 
   async expectPlan(...steps: string[]): Promise<void> {
+    await this.expectSteps(steps);
+    await expect(this.countdown).toBeVisible();
+  }
+
+  /** It doesn't start by itself, because a message waits that may be about it. */
+  async expectPlanToWait(...steps: string[]): Promise<void> {
+    await this.expectSteps(steps);
+    await expect(this.countdown).toBeHidden();
+  }
+
+  private async expectSteps(steps: string[]): Promise<void> {
     for (const [index, step] of steps.entries()) {
       await expect(this.page.getByRole('textbox', { name: `Task step ${index + 1}` })).toHaveValue(
         step,
       );
     }
-    await expect(this.page.getByText(/^Auto-start in \d+s/)).toBeVisible();
+  }
+
+  private get countdown() {
+    return this.page.getByText(/^Auto-start in \d+s/);
   }
 
   async expectPlanToBeReadableAtDoubleSize(): Promise<void> {

@@ -180,7 +180,7 @@ test('what waits behind a withdrawn plan waits for the new request, in all tabs 
   await session.say('Send it');
   const other = await quelix.page.context().newPage();
   await other.goto(quelix.page.url());
-  await new Session(other).expectPlan('Read');
+  await new Session(other).expectPlanToWait('Read');
   // The page is gone before the backend answers, which still has the plan.
   await fetch(`${addresses.backend}/__control/faults`, {
     method: 'POST',
