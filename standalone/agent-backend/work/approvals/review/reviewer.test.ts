@@ -23,7 +23,10 @@ beforeEach(() => {
   answerInTrial = (_index, right) => right;
   reason = () => '';
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
 
 const answer = (text: string) => {
   const message = { role: 'assistant', content: text };

@@ -13,7 +13,7 @@ import type { Allowed, StepReviewer } from '../permissions.ts';
 import { withoutKeptTexts } from './files-written-by-command.ts';
 import { isNamedIn, type Prepared, PreparedFiles } from './prepared-files.ts';
 import { findReason, judge } from './reviewer-instructions.ts';
-import type { Verdict, WantedStep } from './reviewer-trial.ts';
+import type { WantedStep } from './reviewer-trial.ts';
 
 /** Other agents of the team may write more during a review, which then begins again. */
 const MOST_REVIEWS = 3;
@@ -89,6 +89,10 @@ export class Reviewer implements StepReviewer {
         const reason = isKnown && this.noteReason(approval, wanted);
         await Promise.all([reason, this.noteDoubt(approval, wanted, judged)]);
       }
+      if (verdict === 'unreliable' || verdict === 'slow') {
+        const { model, tellOnce } = this.parts;
+        tellOnce(say(WHY_ASKED[verdict], { model: model.name }));
+      }
       if (verdict !== 'go on') return false;
       if (prepared.runBy(order).every((one) => judged.includes(one))) {
         if (command) prepared.noteJudged(judged);
@@ -134,14 +138,9 @@ export class Reviewer implements StepReviewer {
       : say('It may run what agents have written: {files}', { files });
   }
 
-  private async review(wanted: WantedStep): Promise<Verdict | null> {
-    const { model, signal, used, tellOnce } = this.parts;
-    const verdict = await judge(model, wanted, { signal, used });
-    if (verdict === 'unreliable' || verdict === 'slow') {
-      tellOnce(say(WHY_ASKED[verdict], { model: model.name }));
-      return null;
-    }
-    return verdict;
+  private review(wanted: WantedStep): ReturnType<typeof judge> {
+    const { model, signal, used } = this.parts;
+    return judge(model, wanted, { signal, used });
   }
 
   private async noteReason(approval: Approval, wanted: WantedStep): Promise<void> {
