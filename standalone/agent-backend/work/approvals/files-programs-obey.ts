@@ -9,6 +9,7 @@ import { foldersOfPrograms, isWindows, userVariables } from '../tools/terminal-e
 import type { Approval } from '../tools/tool.ts';
 import { type ConnectorProgram, isPartOf, plainPath } from './files-run-by-connectors.ts';
 import { ignoresOnlyOthers, type TextChange } from './gitignore-changes.ts';
+import { isObeyedByName } from './names-programs-obey.ts';
 
 /**
  * Says what writing a file in the agents' folder `root` does. Both must be real paths. Without the `change`, the file may
@@ -49,15 +50,8 @@ const IN_HOME = /^(?:library|appdata|vimfiles)\/|^_g?vimrc$/;
 /** The folder for documents, which has them on Windows, has other names in other languages. */
 const POWERSHELL =
   /^(?!\.\.)(?:[^/]+\/){1,2}(?:windows)?powershell\/(?:(?:[^/]*[_.])?profile\.ps1|modules\/)/;
-/** Git runs its hooks from any folder that its settings name. */
-const HOOK =
-  /^(?:(?:pre|post)-(?:applypatch|checkout|commit|merge|merge-commit|push|rebase|rewrite)|(?:applypatch|commit|prepare-commit)-msg)$/;
-/** Says what the hooks of many projects run. */
-const HOOK_SETTINGS = /^lefthook(?:-local)?\.(?:ya?ml|toml|json)$/;
 /** What editors and terminals follow once they open the folder. */
 const OPENED = /(^|\/)([^/]+\.code-workspace|mise([./][^/]+)?\.toml)$/;
-/** What agents of other programs follow. */
-const FOLLOWED = /^(?:agents(?:\.override)?|claude(?:\.local)?|gemini)\.md$/;
 
 /**
  * Whether a file may be the settings of a program, which would then do what it says: a hidden one, one
@@ -74,7 +68,7 @@ async function maySteerPrograms(
   const isPlain = PLAIN.test(name) || (change && (await ignoresOnlyOthers(place, change)));
   // Windows also finds ".git" as "GIT~1".
   if (/(^|\/)(\.(?!$)|git~\d|head$)/.test(isPlain ? dirname(shown) : shown)) return true;
-  if ([HOOK, HOOK_SETTINGS, FOLLOWED].some((names) => names.test(name))) return true;
+  if (isObeyedByName(name)) return true;
   if (OPENED.test(shown) || (await isPartOfTerminal(place))) return true;
   const home = await realPlace(homedir());
   const inHome = plainPath(relative(home, place).replaceAll(sep, '/'));

@@ -6,8 +6,9 @@ import { basename, dirname, extname, join, resolve } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import { isInside, isOnForeignShare, realPlace } from '#disk/inside.ts';
 import { readingOf } from '../tools/programs-that-only-read.ts';
-import { readCommands } from '../tools/shell-words.ts';
+import { readCommands, type Word } from '../tools/shell-words.ts';
 import { isWindows } from '../tools/terminal-environment.ts';
+import { isObeyedByName } from './names-programs-obey.ts';
 
 /** Files that say what a command runs, without being named by it. */
 const STEERING = new Set([
@@ -218,22 +219,31 @@ export function mayRun(command: string, path: string): boolean {
 }
 
 /**
- * Returns the words of a command that only prints what it says and what is in files that it names, also into data. Null
- * if it may do more.
+ * Returns the words of a command that only prints what it says itself and what is in files that it names. The output may
+ * go into data. Null if the command may do more.
  */
 function wordsOfPrinting(command: string): string[] | null {
   const commands = isWindows ? null : readCommands(withoutWrittenText(command));
-  const isPrinting = commands?.every(({ words: [first, ...rest], outputs }) => {
-    const program = first?.text ?? '';
-    if (outputs.some(({ text }) => !FILLED.test(text) || isSteering(text))) return false;
-    if (/^(?:cd|mkdir)$/.test(program)) return true;
-    // With this option, it also finds what is in files that nobody has named.
-    const searchesFolder = program === 'grep' && rest.some(({ text }) => /^--?\w*r/.test(text));
-    return PRINTING.has(program) && !searchesFolder && readingOf(program, rest) !== null;
-  });
-  const all = commands?.flatMap(({ words, inputs, outputs }) => [...words, ...inputs, ...outputs]);
-  if (!isPrinting || !all || all.some(({ isPattern }) => isPattern)) return null;
-  return all.map(({ text }) => text);
+  if (!commands?.every(({ words, outputs }) => onlyPrints(words) && outputs.every(isFreeOutput))) {
+    return null;
+  }
+  const all = commands.flatMap(({ words, inputs, outputs }) => [...words, ...inputs, ...outputs]);
+  return all.some(({ isPattern }) => isPattern) ? null : all.map(({ text }) => text);
+}
+
+function onlyPrints([first, ...rest]: Word[]): boolean {
+  const program = first?.text ?? '';
+  if (/^(?:cd|mkdir)$/.test(program)) return true;
+  // With "-r", it also prints what is in files that nobody has named.
+  if (program === 'grep' && rest.some(({ text }) => /^--?\w*r/.test(text))) return false;
+  return PRINTING.has(program) && readingOf(program, rest) !== null;
+}
+
+/** Whether nothing runs or obeys the file by itself. */
+function isFreeOutput({ text: path }: Word): boolean {
+  return (
+    VISIBLE_DATA.test(path) && !isSteering(path) && !isObeyedByName(basename(path).toLowerCase())
+  );
 }
 
 /** Leaves out a text that the shell only hands on. Behind other quotes and the like, it could be something else. */
@@ -261,9 +271,7 @@ const PRINTING = new Set(
     ' ',
   ),
 );
-/** Files that are in no hidden folder, and that nothing runs or obeys by itself. */
-const FILLED =
-  /^(?:\.\/)?(?:[^/.][^/]*\/)*(?!agents|claude|gemini|lefthook)[^/.][^/]*\.(?:csv|jsonl?|log|md|tsv|txt)$/i;
+const VISIBLE_DATA = /^(?:\.\/)?(?:[^/.][^/]*\/)*[^/.][^/]*\.(?:csv|jsonl?|log|md|tsv|txt)$/i;
 /** As in "cat > notes.txt <<'END'". */
 const TEXT_FOLLOWS = /^([^<'"\\#`$()]*)<< ?'(\w+)'([^<'"\\#`$()]*)$/;
 /** A redirection that only says where messages go. */
