@@ -283,6 +283,21 @@ const PAGES: Record<string, string> = {
     'class="lucide lucide-x"><path d=M2,0',
   ),
   '/unnamed-plans': plansWith('><path d=M1,0', '><path d=M2,0'),
+  // Only a color shows what is chosen. The focus and the click change buttons that do nothing, too.
+  '/sizes': `<title>Sizes</title><div><button class=on>S</button><button>M</button></div>
+    <p><button>Help</button><button>News</button></p><script>
+      const choices = document.querySelector('div');
+      const move = (name, to) => {
+        document.querySelector('.' + name)?.classList.remove(name);
+        to.classList.add(name);
+      };
+      choices.onclick = ({ target }) => move('on', target);
+      document.onfocus = document.onmousedown = ({ target }) => move('focused', target);
+      document.onclick = ({ target }) => {
+        document.querySelector('.wave')?.remove();
+        target.insertAdjacentHTML('beforeend', '<i class=wave></i>');
+      };
+    </script>`,
   // They restore their own selection after they have got the focus, and the second one goes on to do so.
   '/editors': `<title>Editors</title><div contenteditable aria-label=Letter>Dear</div>
     <div contenteditable aria-label=Diary>Monday</div><script>
@@ -675,6 +690,16 @@ test('what a page asks for in a dialog is answered by the agent, or cancelled, b
   expect(booked).toMatch(/Title: Table for 4, Ann[\s\S]*answered with "4"/);
   await use('click', { ref: book });
   expect(await use('click', { ref: 'prompt' })).toContain('answered with Cancel');
+});
+
+test('a choice that only a color shows is told, but not what any click changes', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/sizes` });
+  const marked = await use('click', { ref: refOf(page, 'M') });
+  expect(marked).toContain('"M" is marked now. Before, it was "S".');
+  for (const name of ['M', 'Help', 'News']) {
+    expect(await use('click', { ref: refOf(page, name) })).toContain('No change can be seen');
+  }
 });
 
 test('a text replaces what an editor had, or the agent learns that it is still there', async () => {

@@ -18,6 +18,7 @@ import {
   surroundingsOf,
   textAround,
 } from './asking/surroundings.ts';
+import { watchMark } from './reading/marked-choice.ts';
 import { type Found, PageReader } from './reading/page-reader.ts';
 import { nameToShow } from './reading/struck-and-raised.ts';
 import { PageTabs } from './tabs/tabs.ts';
@@ -80,11 +81,12 @@ export function pageTools(user: PageUser): Record<string, Tool> {
     await session.send('Page.enable');
     await session.send('Page.setInterceptFileChooserDialog', { enabled: true });
     const findRefused = await watchForm(element);
+    const findLastMarked = await watchMark(element);
     notePhase(open, 'acts on it');
     try {
       await act();
       for (const refused of await findRefused()) tabs.note(`The page doesn't accept ${refused}`);
-      return await reader.readWhenSettled({ used: ref, isFollowed });
+      return await reader.readWhenSettled({ used: ref, isFollowed, findLastMarked });
     } finally {
       await session.detach().catch(() => {});
     }

@@ -4,6 +4,7 @@ import type { ElementHandle, Page } from 'puppeteer-core';
 import type { OutsideWords } from '../../../said/outside-words.ts';
 import type { SessionPages } from '../../browsers/left-tabs.ts';
 import type { LongTexts } from '../../long-results.ts';
+import { shortLine } from '../../shorten.ts';
 import { withoutScripts } from '../asking/effect-of-step.ts';
 import { keepPdf } from '../tabs/pdf-in-tab.ts';
 import type { PageTabs } from '../tabs/tabs.ts';
@@ -46,6 +47,8 @@ interface Used {
   isFollowed?: boolean;
   /** Whether the agent has been told what that changed. */
   isTold?: boolean;
+  /** Returns what was marked before if that is marked now instead. */
+  findLastMarked?: () => Promise<string | null>;
 }
 
 /** What an agent has read of its pages, and finds there again. */
@@ -79,6 +82,7 @@ export class PageReader {
     used,
     isFollowed,
     isTold,
+    findLastMarked,
   }: Used & { part?: number } = {}): Promise<string> {
     const { tabs } = this;
     await tabs.resume();
@@ -99,7 +103,9 @@ export class PageReader {
     const news = isSame && isFollowed ? added() : null;
     const isNothingNew = news === '' || text === lastRead.text;
     if (isSame && !isTold && isNothingNew && head === lastRead.head && tabs.notes.length === 0) {
-      tabs.note(goneText(lastRead.text, text) || 'No change can be seen on the page.');
+      const last = await findLastMarked?.();
+      const marked = typeof last === 'string' && sayMarked(this.nameOf(used), last);
+      tabs.note(goneText(lastRead.text, text) || marked || 'No change can be seen on the page.');
     }
     if (news !== null && news.length <= PART_LENGTH) {
       const lines = [...(head === lastRead.head ? [] : [head]), ...tabs.notes, news];
@@ -275,6 +281,10 @@ export class PageReader {
     this.lastRead = { place: placeOf(open), head, text: seen };
     return lines.join('\n');
   }
+}
+
+function sayMarked(name: string, last: string): string {
+  return `"${name}" is marked now. Before, it was ${last.trim() ? `"${shortLine(last)}"` : 'another one'}.`;
 }
 
 /** Some pages go on to another without loading it, and show it in the same elements. */
