@@ -273,6 +273,26 @@ test('each subtask of a team is a group, at work for as long as its agent has it
   ]);
 });
 
+test('what an agent asked before it failed stands apart from what it asks when it tries again', () => {
+  const asking = (id: string): [StepName, object][] => {
+    const tool = call('Human Toolkit', 'ask human via gui');
+    const made = { ...tool, agent_id: 'A', process_task_id: 'A1', tool_call_id: id };
+    const question = { interaction_id: id, interaction_type: 'question', question: `${id}?` };
+    return [
+      ['activate_toolkit', made],
+      ['ask', { ...question, agent: 'A', process_task_id: 'A1' }],
+      ['human_reply', { interaction_id: id, reply: 'Yes' }],
+      ['deactivate_toolkit', made],
+    ];
+  };
+  const failed: [StepName, object] = ['task_state', { task_id: 'A1', state: 'FAILED' }];
+  const [again = failed] = asking('Again');
+  const before = [...begin('A1'), ...asking('First'), failed, ...begin('A1', 1)];
+  expect(shownGroups(workAsTeam(...before, again))).toEqual([
+    'running, Human Toolkit · Ask a question [>] done (asked First? > Yes), reasoning A1, Human Toolkit · Ask a question [>] running',
+  ]);
+});
+
 test('the log changes when a subtask ends, even if nobody does anything after that', () => {
   const steps = begin('A1');
   const end: [StepName, object] = ['task_state', { task_id: 'A1', state: 'DONE' }];

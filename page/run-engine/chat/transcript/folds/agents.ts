@@ -1,10 +1,18 @@
 import { keepLists, withMore } from '../../task/growing-lists.ts';
 import { changeAt, changeById } from '../../task/subtasks.ts';
-import type { AgentWebview, Subtask, SubtaskStatus, TaskAgent } from '../../task/task-types.ts';
+import type {
+  AgentLogEntry,
+  AgentWebview,
+  Subtask,
+  SubtaskStatus,
+  TaskAgent,
+} from '../../task/task-types.ts';
+import { isAskHumanTool } from '../../tool-names.ts';
 import type { Folds } from '../run-step.ts';
 import { agentDisplayName, LEADER } from './agent-names.ts';
 import { saidBy } from './messages.ts';
 import { beginWork } from './plan.ts';
+import { toDisplayText } from './step-text.ts';
 import { logEntry, normalizeToolkitStep } from './tools.ts';
 
 /** They run the workforce and do no work of their own. */
@@ -61,7 +69,7 @@ export const agentFolds: Folds<
 
     const taskAssigning = task.taskAssigning.map((agent): TaskAgent => {
       if (agent !== assignee) return handOver(agent, id, assignee.name);
-      const log = isRetry ? agent.log.filter(({ data }) => data.process_task_id !== id) : agent.log;
+      const log = isRetry ? agent.log.filter((entry) => staysInRetry(entry, id)) : agent.log;
       return { ...agent, log, tasks: takeSubtask(agent.tasks, subtask, status, failures) };
     });
     const agent = taskAssigning.find(({ agent_id }) => agent_id === assignee_id);
@@ -133,6 +141,15 @@ export const agentFolds: Folds<
     };
   },
 };
+
+/** The user's answers outlast the attempt, and with them the calls that asked. */
+function staysInRetry({ data, end }: AgentLogEntry, subtaskId: string): boolean {
+  if (data.process_task_id !== subtaskId) return true;
+  const { toolkit_name, method_name } = data;
+  return (
+    end !== undefined && isAskHumanTool(toDisplayText(toolkit_name), toDisplayText(method_name))
+  );
+}
 
 function takeSubtask(
   tasks: Subtask[],
