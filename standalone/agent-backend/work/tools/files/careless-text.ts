@@ -6,6 +6,7 @@ const MOST_EDITS = 1000;
 /** Longer lines say more than that a rest stays. */
 const LONGEST_PLACEHOLDER = 150;
 const UNLESS_MEANT = 'If that is meant, use a command.';
+const WRITE_AGAIN = 'Change a part with edit_file. If the rest should go, write the same again.';
 
 /** What models call the lines that they leave out, and what they say about them, in the users' languages. */
 const REST =
@@ -34,10 +35,26 @@ export async function refuseSlips(before: string, after: string, name: string): 
   );
 }
 
+/** Throws if most lines of a file would vanish, unless the agent has been `told` so before. */
+export function refuseLoss(before: string, text: string, name: string, told: () => string[]): void {
+  const loss = findLoss(before, text);
+  if (!loss) return;
+  const isRefusal = (result: string) =>
+    result.startsWith(`Error: ${name}: `) && result.endsWith(WRITE_AGAIN);
+  if (told().some(isRefusal)) return;
+  throw new Error(`${name}: ${loss.old} lines would become ${loss.now}. ${WRITE_AGAIN}`);
+}
+
 /** Says so if most lines of a file have vanished. */
 export function describeLoss(before: string | null, text: string): string {
-  const [old, now] = [before ?? '', text].map((one) => linesOf(one).length) as [number, number];
-  return now < old / 2 ? ` ${old} lines became ${now}.` : '';
+  const loss = findLoss(before ?? '', text);
+  return loss ? ` ${loss.old} lines became ${loss.now}.` : '';
+}
+
+function findLoss(before: string, text: string): { old: number; now: number } | null {
+  const old = linesOf(before).length;
+  const now = linesOf(text).length;
+  return now < old / 2 ? { old, now } : null;
 }
 
 function plainLines(text: string): string[] {

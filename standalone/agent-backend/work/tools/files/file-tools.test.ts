@@ -19,12 +19,13 @@ import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { pack, RELATIONS, relations } from '#documents/testing.ts';
 import { findPrograms } from '../../approvals/files-run-by-connectors.ts';
+import { Conversation } from '../../conversation.ts';
+import { messageOf } from '../../model/model.ts';
 import { SavedFiles } from '../agents-own-files.ts';
 import { readDocument } from '../documents/read-document.ts';
 import { isWindows, renewUserVariables } from '../terminal-environment.ts';
 import type { Approval, Tool } from '../tool.ts';
 import { fileTools } from './file-tools.ts';
-import type { Progress } from './overwriting-unread-text.ts';
 
 /** As the application stores what the user pastes. */
 const PASTED = '20260304-121500-6a5b87b4-8a32-4322-abd3-393c81cdeefb-Tee_f_r_M_rz.txt';
@@ -32,7 +33,7 @@ const PASTED = '20260304-121500-6a5b87b4-8a32-4322-abd3-393c81cdeefb-Tee_f_r_M_r
 let root: string;
 let folder: string;
 let tools: Record<string, Tool>;
-let progress: Progress;
+let progress: Conversation;
 
 beforeEach(async () => {
   root = await realpath(await mkdtemp(join(tmpdir(), 'quelix-files-')));
@@ -42,7 +43,7 @@ beforeEach(async () => {
     ...{ folder, attached: [join(root, 'attached.txt'), join(root, PASTED)], readable: [] },
     ...{ results: join(root, 'results'), readDocument, progress: () => progress },
   });
-  progress = { answers: 0, summaries: 0 };
+  progress = new Conversation(() => {});
 });
 afterEach(() => {
   vi.unstubAllEnvs();
@@ -181,6 +182,53 @@ test('what a file says counts from the next answer on', async () => {
   // What was known before stays known.
   await callBeforeOthers('read_file', { path });
   expect(await write('mint\n')).toMatch('9 lines became 1.');
+});
+
+/** Carries out the calls of an answer, and returns the last result. */
+async function answer(...calls: [name: string, input: object][]): Promise<string> {
+  const all = calls.map(([name, input], index) => ({ id: `${index}`, name, input }));
+  progress.add({ said: messageOf('', all), calls: all });
+  let result = '';
+  for (const call of all) {
+    result = await Promise.resolve(approval(call.name, call.input))
+      .then(() => callBeforeOthers(call.name, call.input))
+      .then(String, (error) => `Error: ${error.message}`);
+    progress.add({ result, call });
+  }
+  return result;
+}
+
+test('whoever writes a new file learns which others it had not seen by then', async () => {
+  await put('teas.txt', 'Green');
+  await put('cups.txt', 'China');
+  const read = (path: string): [string, object] => ['read_file', { path }];
+  const write = (path: string): [string, object] => ['write_file', { path, content: 'Tea' }];
+  expect(await answer(read('teas.txt'), write('a.md'))).toBe(
+    'a.md written. You had not seen teas.txt yet when you wrote this.',
+  );
+  expect(await answer(read('./teas.txt'), write('b.md'))).toBe('b.md written.');
+  expect(await answer(write('c.md'), read('c.md'), write('d.md'))).toBe('d.md written.');
+  expect(await answer(read('cups.txt'))).toContain('China');
+  expect(await answer(write('e.md'))).toBe('e.md written.');
+});
+
+test('a file loses most of its lines only after a warning, once in a task', async () => {
+  await put('notes.txt', 'tea\n'.repeat(60));
+  const write = (content: string): [string, object] => [
+    'write_file',
+    { path: 'notes.txt', content },
+  ];
+  const warning =
+    'Error: notes.txt: 60 lines would become 1. Change a part with edit_file. If the rest should go, write the same again.';
+  await answer(['read_file', { path: 'notes.txt' }]);
+  // Who writes it twice at once hasn't read the warning.
+  expect(await answer(write('buy flowers'), write('buy flowers'))).toBe(warning);
+  expect(await answer(write('Buy flowers!'))).toBe('notes.txt written. 60 lines became 1.');
+  await answer(write('tea\n'.repeat(60)));
+  expect(await answer(write('tea'))).toContain('written');
+  await answer(write('tea\n'.repeat(60)));
+  progress.add({ told: 'Add flowers', task: 'next' });
+  expect(await answer(write('buy flowers'))).toBe(warning);
 });
 
 test.each<[string, string, string | null]>([
@@ -481,7 +529,7 @@ test('a list of ignored files is plain as long as it only grows and hides nothin
   for (const added of ['dist/', '/docs', '*.py[cod]', 'd*/**', '**/tea.*', '!a.log', '*']) {
     expect(await kindOf(`*.log\n\n# Tea\npots/\n${added}\n`), added).toBe('act');
   }
-  expect(await kindOf('*.log\n')).toBe('act');
+  expect(await kindOf('*.log\n\n# Tea\n')).toBe('act');
   expect(await kindOf('cups', '.dockerignore')).toBe('write');
   expect(await kindOf('cups', '.git/.gitignore')).toBe('act');
 });

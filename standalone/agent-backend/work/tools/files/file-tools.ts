@@ -16,7 +16,7 @@ import type { DocumentContent } from '../documents/read-document.ts';
 import { keepResult } from '../long-results.ts';
 import { isPicture } from '../pictures.ts';
 import { type Approval, createTool, type Label, type Tool } from '../tool.ts';
-import { describeLoss, refuseSlips, refuseWrongForm } from './careless-text.ts';
+import { describeLoss, refuseLoss, refuseSlips, refuseWrongForm } from './careless-text.ts';
 import { showChange } from './change-shown-to-user.ts';
 import { edited } from './edit-passage.ts';
 import { BYTE_ORDER_MARK, decode, describeEncoding, inFormOf } from './encoding-and-line-ends.ts';
@@ -213,6 +213,7 @@ export function fileTools(places: Places): Record<string, Tool> {
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
         if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
         refuseEndless(path, stats);
+        known.opened(path);
         if (isPicture(path)) return { text: 'The picture follows.', picture: path };
         const mayBeText = !NO_TEXTS.test(path) && !MAIL.test(path);
         if (!mayBeText && stats.size > LARGEST_DOCUMENT) {
@@ -281,6 +282,7 @@ export function fileTools(places: Places): Record<string, Tool> {
           );
         }
         const { before, text } = await rewritten(path, content);
+        refuseLoss(before ?? '', text, show(path), () => known.resultsInTask());
         return approvalToWrite(path, before, text);
       },
       async use({ path: given, content }, { wrote }) {
@@ -291,7 +293,9 @@ export function fileTools(places: Places): Record<string, Tool> {
         wrote(path);
         const form = `Its ${kept.join(' and ')} stayed; a command changes that.`;
         const loss = describeLoss(before, text);
-        return `${show(path)} written.${loss}${kept.length > 0 ? ` ${form}` : ''}`;
+        const unseen = before === null ? known.justOpened().map(show).join(', ') : '';
+        const advice = unseen && ` You had not seen ${unseen} yet when you wrote this.`;
+        return `${show(path)} written.${advice}${loss}${kept.length > 0 ? ` ${form}` : ''}`;
       },
     }),
 

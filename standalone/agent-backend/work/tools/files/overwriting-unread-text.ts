@@ -1,3 +1,5 @@
+import { basename } from 'node:path';
+import type { Entry } from '../../conversation-entry.ts';
 import type { KeptPart } from './edit-passage.ts';
 import type { Place, ShownPart } from './read-in-parts.ts';
 
@@ -34,6 +36,9 @@ export interface Progress {
   answers: number;
   /** How often a summary has taken the place of what the agent knew. */
   summaries: number;
+  entries: Entry[];
+  /** Where the latest task begins. */
+  taskStart: number;
 }
 
 interface Edit {
@@ -45,6 +50,8 @@ interface Edit {
 /** What an agent knows of the files that it has read or written. */
 export class KnownTexts {
   private readonly texts = new Map<string, Learned>();
+  /** What the answer with this number has read until now, be it text or not. */
+  private latest = { answer: 0, paths: new Set<string>() };
 
   constructor(private readonly progress: () => Progress) {}
 
@@ -66,6 +73,41 @@ export class KnownTexts {
         summaries: isWhole ? undefined : known.summaries,
       },
     });
+  }
+
+  opened(path: string): void {
+    const { answers: answer } = this.progress();
+    if (this.latest.answer !== answer) this.latest = { answer, paths: new Set() };
+    this.latest.paths.add(path);
+  }
+
+  /** Returns the files that the model hadn't seen yet when it gave its latest answer, which reads them. */
+  justOpened(): string[] {
+    const { answer, paths } = this.latest;
+    if (answer !== this.progress().answers || paths.size === 0) return [];
+    const earlier = this.entriesSeen().flatMap((entry) => {
+      if ('told' in entry) return entry.pictures ?? [];
+      const isDone = 'result' in entry && !entry.result.startsWith('Error: ');
+      return isDone ? JSON.stringify(entry.call.input) : [];
+    });
+    return [...paths].filter(
+      (path) => !this.seen(path) && !earlier.some((one) => one.includes(basename(path))),
+    );
+  }
+
+  /** Returns the results that the model had seen in this task when it gave its latest answer. */
+  resultsInTask(): string[] {
+    return this.entriesSeen(Math.max(0, this.progress().taskStart)).flatMap((entry) =>
+      'result' in entry ? entry.result : [],
+    );
+  }
+
+  private entriesSeen(start = 0): Entry[] {
+    const { entries } = this.progress();
+    return entries.slice(
+      start,
+      entries.findLastIndex((entry) => 'said' in entry),
+    );
   }
 
   wrote(path: string, text: string): void {

@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { listenOnLoopback } from '#loopback/listen.ts';
+import { Conversation } from '../../conversation.ts';
 import { readDocument } from '../documents/read-document.ts';
 import { fileTools } from '../files/file-tools.ts';
 import { LongTexts } from '../long-results.ts';
@@ -80,7 +81,7 @@ test('of a long answer the agent gets the beginning, and can read on where that 
   const { read_file } = fileTools({
     folder: results,
     readable: [],
-    progress: () => ({ answers: 0, summaries: 0 }),
+    progress: () => new Conversation(() => {}),
     results,
     readDocument,
   });
