@@ -75,6 +75,16 @@ test.concurrent.each([
       calls(read('b', milk)),
     ],
   ],
+  [
+    'a name from another program, with a number',
+    [
+      calls({ ...read('a', null), ...named('repo_browser.read_file') }),
+      calls({
+        ...read('b', null),
+        function: { name: 'functions.read_file:0', arguments: JSON.stringify(milk) },
+      }),
+    ],
+  ],
   ['an error in the middle', [piece({ content: 'I' }) + event({ error: { code: 502 } }), both]],
   ['half a piece', [`${piece({ content: 'I look' })}data: {"choi\n\n`, both]],
   ['nothing at all', ['', both]],

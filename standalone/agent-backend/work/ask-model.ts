@@ -4,10 +4,11 @@ import type { Agent } from './agent.ts';
 import { takeWrittenCalls, withMeantCalls } from './meant-calls.ts';
 import { countPictures } from './messages-to-model.ts';
 import { withoutBegunCall } from './model/calls-in-text.ts';
-import { findContextWindow, shareOf } from './model/context-window.ts';
+import { type ContextWindow, findContextWindow, shareOf } from './model/context-window.ts';
 import { limitIn, quirksOf, remember } from './model/learned-from-refusals.ts';
 import type { Answer, Model } from './model/model.ts';
 import { ModelFailed } from './model/model-failed.ts';
+import { GOOD_WINDOW } from './model/own-server.ts';
 import { lengthOfOthers } from './model/refused-tools.ts';
 import { hasCalledTools, noteToolCaller } from './model/weak-model.ts';
 import { isLong, olderHalf, olderHalfAndTasks, sumUp } from './shorten-conversation.ts';
@@ -80,7 +81,8 @@ export async function askModel(
       tried.isPassing ||= error.isPassing;
       const refused = { refusal: error, pictures: countPictures(messages), tried };
       const remedy = await findRemedy(refused, agent, model, signal);
-      if (!remedy) throw error.refused === 'length' ? withAdvice(error, model) : error;
+      if (!remedy)
+        throw error.refused === 'length' ? withAdvice(error, model, contextWindow) : error;
       Object.assign(tried, remedy);
     }
   }
@@ -126,6 +128,11 @@ async function findRemedy(
 }
 
 /** Models on the user's own computer often have a smaller context window than they could. */
-function withAdvice(error: ModelFailed, { ownServer }: Model): ModelFailed {
-  return ownServer ? new ModelFailed(`${error.reason} ${ownServer.advice}`) : error;
+function withAdvice(
+  error: ModelFailed,
+  { ownServer }: Model,
+  contextWindow: ContextWindow,
+): ModelFailed {
+  if (!ownServer || (contextWindow ?? 0) >= GOOD_WINDOW) return error;
+  return new ModelFailed(`${error.reason} ${ownServer.advice}`);
 }

@@ -51,6 +51,19 @@ test("a task that exceeds the model's context is finished, even if it is killed 
   for (const word of secrets) expect(text).toContain(word);
 });
 
+test.each([
+  [30_000, true],
+  [32_000, false],
+])('whether a model with a context of %s tokens should have more: %s', async (size, isAdvised) => {
+  const recording = Array(9).fill(refused(400, 'The prompt is too long for the context length'));
+  const chat = openChat([], {}, { api_url: models.play('small', recording, size) });
+  const { step, text } = await chat.ask('What is here?');
+  expect({ step, isAdvised: text.includes('Start its server') }).toEqual({
+    step: 'error',
+    isAdvised,
+  });
+});
+
 test('a service that is down for a while neither ends a long task nor makes the agent forget', async () => {
   const down = refused(503, 'Overloaded');
   const broken = refused(500, 'Out of order');

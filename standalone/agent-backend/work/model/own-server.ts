@@ -7,7 +7,7 @@ import { patientFetch } from './providers.ts';
 
 const PATIENCE_MS = 3000;
 /** Enough for everyday tasks, and not too much for most computers. In tokens. */
-const GOOD_WINDOW = 32_000;
+export const GOOD_WINDOW = 32_000;
 
 interface Kind {
   /** Where it says how many tokens the loaded model takes at once. */

@@ -145,9 +145,9 @@ function nameArguments(issue: z.core.$ZodRawIssue): string | undefined {
 }
 
 /** What some models write before the names of their tools. */
-const PREFIX = /^(?:functions?|tools?|default_api|api)[.:/]/i;
-/** What some servers leave behind them, as in `read_file<|channel|>commentary`. */
-const MARKS = /<\|.*$/s;
+const PREFIX = /^(?:functions?|tools?|default_api|api|repo_browser)[.:/]/i;
+/** What some servers leave behind them, as in `read_file<|channel|>commentary` and `read_file:0`. */
+const MARKS = /(?:<\|.*|:\d+)$/s;
 
 /** What models call the arguments of a call. */
 export const INPUT_KEYS = [

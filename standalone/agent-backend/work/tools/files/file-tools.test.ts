@@ -76,9 +76,14 @@ test('a file at the top of the disk that cannot be there is meant to be in the f
   await use('write_file', { path: '/quelix-list.txt', content: 'milk' });
   await use('write_file', { path: '/tea/quelix.txt', content: 'green' });
   expect(await get('quelix-list.txt')).toBe('milk');
-  for (const path of ['/sandbox/tea/quelix.txt', '/mnt/data/tea/quelix.txt', ' "tea/quelix.txt"']) {
+  for (const path of [
+    ...['/sandbox/tea/quelix.txt', '/mnt/data/tea/quelix.txt', ' "tea/quelix.txt"'],
+    ...['@tea/quelix.txt', '[quelix.txt](tea/quelix.txt)'],
+  ]) {
     expect(await use('read_file', { path })).toBe('1\tgreen');
   }
+  await mkdir(join(folder, '@tea'));
+  await expect(use('read_file', { path: '@tea/quelix.txt' })).rejects.toThrow('no file @tea');
   await put('"tea"', 'a name with quotes');
   expect(await use('read_file', { path: '"tea"' })).toBe('1\ta name with quotes');
   const elsewhere = join(root, 'quelix-list.txt');
@@ -90,6 +95,7 @@ test('what the user sent can be read by its name, unless another file could be m
   await writeFile(join(root, 'attached.txt'), 'green tea');
   expect(await approval('read_file', { path: 'attached.txt' })).toBeNull();
   expect(await use('read_file', { path: 'attached.txt' })).toBe('1\tgreen tea');
+  expect(await use('read_file', { path: '@attached.txt' })).toBe('1\tgreen tea');
   expect(await use('search_files', { pattern: 'tea', path: 'attached.txt' })).toMatch('green tea');
   await put('attached.txt', 'black tea');
   await expect(use('read_file', { path: 'attached.txt' })).rejects.toThrow(
@@ -182,6 +188,22 @@ test('what a file says counts from the next answer on', async () => {
   // What was known before stays known.
   await callBeforeOthers('read_file', { path });
   expect(await write('mint\n')).toMatch('9 lines became 1.');
+});
+
+test.each([
+  ['list.txt', '- tea', '- milk\\n- bread', true],
+  ['list.txt', '- tea', '- milk\\n- bread\n- eggs', false],
+  ['main.js', 'tea', 'milk\\nbread', false],
+  ['letter.js', 'tea', 'milk\\nbread', false],
+  ['app.properties', 'tea', 'milk\\nbread', false],
+])('in %s, %j in place of %j is refused: %s', async (path, old_text, new_text, isRefused) => {
+  await put('list.txt', '- tea\n- cups\n');
+  await put('main.js', 'print("tea");\n');
+  await put('letter.js', 'print(`Dear Ann,\ntea\n`);\n');
+  await put('app.properties', 'a=one\\ntwo\nb=tea\n');
+  const edit = use('edit_file', { path, old_text, new_text });
+  if (isRefused) await expect(edit).rejects.toThrow('line breaks');
+  else await edit;
 });
 
 /** Carries out the calls of an answer, and returns the last result. */

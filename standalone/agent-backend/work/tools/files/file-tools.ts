@@ -16,7 +16,13 @@ import type { DocumentContent } from '../documents/read-document.ts';
 import { keepResult } from '../long-results.ts';
 import { isPicture } from '../pictures.ts';
 import { type Approval, createTool, type Label, type Tool } from '../tool.ts';
-import { describeLoss, refuseLoss, refuseSlips, refuseWrongForm } from './careless-text.ts';
+import {
+  describeLoss,
+  refuseLoss,
+  refuseSlips,
+  refuseWrittenBreaks,
+  refuseWrongForm,
+} from './careless-text.ts';
 import { showChange } from './change-shown-to-user.ts';
 import { edited } from './edit-passage.ts';
 import { BYTE_ORDER_MARK, decode, describeEncoding, inFormOf } from './encoding-and-line-ends.ts';
@@ -147,6 +153,7 @@ export function fileTools(places: Places): Record<string, Tool> {
     const before = await readText(path);
     const after = edited(before, input);
     await refuseSlips(before ?? '', after.text, show(path));
+    refuseWrittenBreaks(before ?? '', after.text, show(path));
     return { before, ...after };
   }
 

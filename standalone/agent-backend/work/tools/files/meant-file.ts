@@ -30,8 +30,13 @@ export function fileFinder({ folder, attached, readable }: Places) {
   function findToRead(given?: string): string {
     const path = find(given);
     if (!given || given !== basename(given)) return path;
-    const named = attached.filter((file) => file !== path && isNamed(file, given));
-    const places = existsSync(path) ? [`./${given}`, ...named] : named;
+    const isThere = existsSync(path);
+    const name = basename(path);
+    const names = isThere ? [name] : [name, name.replace(/^@/, '')];
+    const named = attached.filter(
+      (file) => file !== path && names.some((one) => isNamed(file, one)),
+    );
+    const places = isThere ? [`./${name}`, ...named] : named;
     if (places.length < 2) return named[0] ?? path;
     throw new Error(`Several files have this name. Give the path of one:\n${places.join('\n')}`);
   }
@@ -48,10 +53,16 @@ function isNamed(file: string, name: string): boolean {
 
 /**
  * Small models write "/notes.txt" for a file in their folder. That is what they mean if nothing of this name
- * is at the top of the disk, where only administrators can put something. Others put quotes around a name.
+ * is at the top of the disk, where only administrators can put something. Others write a name in quotes, as a
+ * link, or with an "@" before it.
  */
 function meantPath(given: string, folder: string): string {
-  const path = existsSync(join(folder, given)) ? given : withoutQuotes(given);
+  const isThere = (path: string) => existsSync(join(folder, path));
+  const named = isThere(given) ? given : withoutMarks(given);
+  // Folders such as "@types" are real.
+  const [mention] = /^@[^\\/]+/.exec(named) ?? [];
+  const isMention = mention && !isThere(mention) && isThere(named.slice(1));
+  const path = isMention ? named.slice(1) : named;
   const pretended = PRETENDED.find((one) => `${path}/`.startsWith(`${one}/`));
   const top = pretended ?? /^[\\/][^\\/]+/.exec(path)?.[0];
   if (!top || existsSync(top)) return path;
@@ -61,6 +72,9 @@ function meantPath(given: string, folder: string): string {
   return rest ? path : `.${path}`;
 }
 
-function withoutQuotes(path: string): string {
-  return path.trim().replace(/^(["'`])(.+)\1$/, '$2');
+function withoutMarks(path: string): string {
+  return path
+    .trim()
+    .replace(/^(["'`])(.+)\1$/, '$2')
+    .replace(/^\[[^\]]+\]\((.+)\)$/, '$1');
 }
