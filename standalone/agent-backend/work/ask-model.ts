@@ -81,8 +81,9 @@ export async function askModel(
       tried.isPassing ||= error.isPassing;
       const refused = { refusal: error, pictures: countPictures(messages), tried };
       const remedy = await findRemedy(refused, agent, model, signal);
-      if (!remedy)
+      if (!remedy) {
         throw error.refused === 'length' ? withAdvice(error, model, contextWindow) : error;
+      }
       Object.assign(tried, remedy);
     }
   }

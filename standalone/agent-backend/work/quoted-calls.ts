@@ -11,11 +11,16 @@ const CODES = /(?:\\u(?=[\da-f]{4})|&#x)([\da-f]{1,4});?|&#(\d{1,5});|&(?:(lt)|\
 /** Those that are left stand around the names of tools in calls, but not in sentences. */
 const SIGNS = /[^\p{L}\s{(<=]+/gu;
 
-/** Stands between two forms of a text. */
+/** Stands between two forms of a text, and is left among their letters. */
 const BETWEEN = '|';
 const NO_LETTERS = /[^\p{L}|]+/gu;
+/** How far the name may be from such a sign, in letters. */
+const NEAR = '(?:\\s*\\p{L}){0,12}\\s*';
 
-/** What an agent was told, and what its tools have found. Whoever repeats a call from there only quotes it. */
+/**
+ * What an agent was told, and what its tools have found. Whoever repeats a call from there only quotes it, even if
+ * line numbers, line breaks, signs and tags differ.
+ */
 export class ShownTexts {
   private readonly texts: { words: string; letters: string }[];
 
@@ -39,8 +44,7 @@ export class ShownTexts {
    */
   hold({ name, input }: ToolCall, isCommonName: boolean): boolean {
     const tool = lettersOf(wordsOf(name)).replace(/s$/, '');
-    const near = '(?:\\s*\\p{L}){0,12}\\s*';
-    const asInCall = `[{<=]${near}${tool}|${tool}s?\\(|${tool}${near}[{<]`;
+    const asInCall = `[{<=]${NEAR}${tool}|${tool}s?\\(|${tool}${NEAR}[{<]`;
     const named = new RegExp(isCommonName ? asInCall : tool, 'u');
     const given = textsIn(input).map((text) => lettersOf(wordsOf(text)).slice(0, LONGEST_COMPARED));
     return this.texts.some(

@@ -20,6 +20,8 @@ test.each([
   ],
   ["Hm, the users'</think>Tea", 'Tea'],
   ["Hm, the users'</think>", ''],
+  ['Hm, in `a.md`</think>`Tea` is', '`Tea` is'],
+  ['re.split(r"</think>", text)', 're.split(r"</think>", text)'],
   ['Hm, `a</think>`b` is Tea', '`b` is Tea'],
   ['<think>Hm, <think> or "</think>"?</think>Tea', 'Tea'],
   ['<think>Hm</think>Write <think>a</think>.', 'Write <think>a</think>.'],

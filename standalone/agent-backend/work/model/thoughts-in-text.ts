@@ -1,7 +1,10 @@
 const START = '<think>';
 const END = '</think>';
-/** Both, unless the end stands between quotation marks: then the text speaks of it. */
-const TAGS = /(["'`])<\/think>\\?\1|[“„«‘]<\/think>[”“»’]|<\/?think>/g;
+/**
+ * Both, unless the end stands between quotation marks: then the text speaks of it. A mark after a word closes
+ * something else.
+ */
+const TAGS = /(?<!\w[\w.!?])(["'`])<\/think>\\?\1|[“„«‘]<\/think>[”“»’]|<\/?think>/g;
 /** Only the next letter tells whether this is such an end. */
 const UNDECIDED = /["'`“„«‘]<\/think>\\?$/;
 /** Others, which always mark both ends. */
@@ -12,7 +15,7 @@ const OTHER_FORMS: [start: RegExp, end: string][] = [
 /** Where the answer itself begins after such thoughts. */
 const ANSWER = /^\s*(?:<\|start\|>assistant)?<\|channel\|>final\s*<\|message\|>/;
 /** What a server leaves at the end if it doesn't know the model's form. */
-const LAST_MARKS = /(?:\s*(?:<\|(?:im_end|end|return|eot_id|endoftext)\|>|<end_of_turn>))+\s*$/;
+const LAST_MARKS = /(?:(?:<\|(?:im_end|end|return|eot_id|endoftext)\|>|<end_of_turn>)\s*)+$/;
 
 /** Models that mark only the end of their thoughts. */
 const silentThinkers = new Set<string>();

@@ -50,7 +50,7 @@ interface Edit {
 /** What an agent knows of the files that it has read or written. */
 export class KnownTexts {
   private readonly texts = new Map<string, Learned>();
-  /** What the answer with this number has read until now, be it text or not. */
+  /** The files that the answer with this number has read until now, be they text or not. */
   private latest = { answer: 0, paths: new Set<string>() };
 
   constructor(private readonly progress: () => Progress) {}
@@ -102,6 +102,7 @@ export class KnownTexts {
     );
   }
 
+  /** What had happened when the model gave its latest answer. */
   private entriesSeen(start = 0): Entry[] {
     const { entries } = this.progress();
     return entries.slice(
