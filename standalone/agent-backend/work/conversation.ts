@@ -113,6 +113,16 @@ export class Conversation {
     return this.entries.slice(at).flatMap((entry) => ('result' in entry ? [entry.result] : []));
   }
 
+  /**
+   * Returns the results that the model had seen when it gave its latest answer. `isTaskAlone` leaves out those of
+   * earlier tasks.
+   */
+  resultsSeen(isTaskAlone = false): Extract<Entry, { result: string }>[] {
+    const start = isTaskAlone ? Math.max(0, this.taskStart) : 0;
+    const answer = this.entries.findLastIndex((entry) => 'said' in entry);
+    return this.entries.slice(start, answer).flatMap((entry) => ('result' in entry ? entry : []));
+  }
+
   /** `isTaskAlone` leaves out the earlier tasks. */
   messages(reader: Reader, isTaskAlone = false): Promise<ModelMessage[]> {
     const entries = isTaskAlone ? this.entries.slice(this.taskStart) : this.entries;

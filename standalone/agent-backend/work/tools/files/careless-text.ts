@@ -1,4 +1,5 @@
 import { BYTE_ORDER_MARK } from './encoding-and-line-ends.ts';
+import type { Progress } from './overwriting-unread-text.ts';
 import { linesOf } from './read-in-parts.ts';
 
 /** Comparing texts that differ more would hold up everything else. */
@@ -35,13 +36,19 @@ export async function refuseSlips(before: string, after: string, name: string): 
   );
 }
 
-/** Throws if most lines of a file would vanish, unless the agent has been `told` so before. */
-export function refuseLoss(before: string, text: string, name: string, told: () => string[]): void {
+/** Throws if most lines of a file would vanish, unless the agent has been told so in this task. */
+export function refuseLoss(
+  before: string,
+  text: string,
+  name: string,
+  progress: () => Progress,
+): void {
   const loss = findLoss(before, text);
   if (!loss) return;
-  const isRefusal = (result: string) =>
-    result.startsWith(`Error: ${name}: `) && result.endsWith(WRITE_AGAIN);
-  if (told().some(isRefusal)) return;
+  const isTold = progress()
+    .resultsSeen(true)
+    .some(({ result }) => result.startsWith(`Error: ${name}: `) && result.endsWith(WRITE_AGAIN));
+  if (isTold) return;
   throw new Error(`${name}: ${loss.old} lines would become ${loss.now}. ${WRITE_AGAIN}`);
 }
 

@@ -220,7 +220,8 @@ export function fileTools(places: Places): Record<string, Tool> {
         if (!stats) throw new Error(`There is no file ${show(path)}.`);
         if (stats.isDirectory()) throw new Error(`${show(path)} is a folder. Use list_files.`);
         refuseEndless(path, stats);
-        known.opened(path);
+        // Pictures that the user has sent are shown with the task.
+        if (!isPicture(path) || !attached.includes(path)) known.opened(path);
         if (isPicture(path)) return { text: 'The picture follows.', picture: path };
         const mayBeText = !NO_TEXTS.test(path) && !MAIL.test(path);
         if (!mayBeText && stats.size > LARGEST_DOCUMENT) {
@@ -289,7 +290,7 @@ export function fileTools(places: Places): Record<string, Tool> {
           );
         }
         const { before, text } = await rewritten(path, content);
-        refuseLoss(before ?? '', text, show(path), () => known.resultsInTask());
+        refuseLoss(before ?? '', text, show(path), places.progress);
         return approvalToWrite(path, before, text);
       },
       async use({ path: given, content }, { wrote }) {

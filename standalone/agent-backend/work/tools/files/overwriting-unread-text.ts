@@ -1,5 +1,4 @@
 import { basename } from 'node:path';
-import type { Entry } from '../../conversation-entry.ts';
 import type { KeptPart } from './edit-passage.ts';
 import type { Place, ShownPart } from './read-in-parts.ts';
 
@@ -36,9 +35,11 @@ export interface Progress {
   answers: number;
   /** How often a summary has taken the place of what the agent knew. */
   summaries: number;
-  entries: Entry[];
-  /** Where the latest task begins. */
-  taskStart: number;
+  /**
+   * Returns the results that the model had seen when it gave its latest answer. `isTaskAlone` leaves out those of
+   * earlier tasks.
+   */
+  resultsSeen(isTaskAlone?: boolean): { result: string; call: { input: unknown } }[];
 }
 
 interface Edit {
@@ -85,29 +86,13 @@ export class KnownTexts {
   justOpened(): string[] {
     const { answer, paths } = this.latest;
     if (answer !== this.progress().answers || paths.size === 0) return [];
-    const earlier = this.entriesSeen().flatMap((entry) => {
-      if ('told' in entry) return entry.pictures ?? [];
-      const isDone = 'result' in entry && !entry.result.startsWith('Error: ');
-      return isDone ? JSON.stringify(entry.call.input) : [];
-    });
+    const inputs = this.progress()
+      .resultsSeen()
+      .flatMap(({ result, call }) =>
+        result.startsWith('Error: ') ? [] : JSON.stringify(call.input),
+      );
     return [...paths].filter(
-      (path) => !this.seen(path) && !earlier.some((one) => one.includes(basename(path))),
-    );
-  }
-
-  /** Returns the results that the model had seen in this task when it gave its latest answer. */
-  resultsInTask(): string[] {
-    return this.entriesSeen(Math.max(0, this.progress().taskStart)).flatMap((entry) =>
-      'result' in entry ? entry.result : [],
-    );
-  }
-
-  /** What had happened when the model gave its latest answer. */
-  private entriesSeen(start = 0): Entry[] {
-    const { entries } = this.progress();
-    return entries.slice(
-      start,
-      entries.findLastIndex((entry) => 'said' in entry),
+      (path) => !this.seen(path) && !inputs.some((input) => input.includes(basename(path))),
     );
   }
 
