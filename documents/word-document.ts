@@ -2,7 +2,14 @@ import type { Archive } from './archive.ts';
 import { readEquation } from './equations.ts';
 import { type Counts, createNumbering } from './word-numbering.ts';
 import { createStyleFinder, strikeByStyles } from './word-styles.ts';
-import { childrenOf, findAllInside, findInside, isOn, type XmlElement } from './xml.ts';
+import {
+  attributeOf,
+  childrenOf,
+  findAllInside,
+  findInside,
+  isOn,
+  type XmlElement,
+} from './xml.ts';
 
 export type WordDocument = Awaited<ReturnType<typeof openWordDocument>>;
 
@@ -81,6 +88,12 @@ function writeEquations(element: XmlElement, prefix = '', before = ''): string {
     }
   }
   return last;
+}
+
+/** Returns what is chosen in a list of an older form. */
+export function chosenIn(list: XmlElement): string {
+  const choice = findInside(list, 'result') ?? findInside(list, 'default');
+  return attributeOf(childrenOf(list, 'listEntry')[Number(attributeOf(choice) ?? 0)]) ?? '';
 }
 
 /** Whether Word only shows this run on request. The mark between a heading and its text doesn't hide a number. */

@@ -3,7 +3,7 @@ import { type Archive, openArchive } from '#documents/archive.ts';
 import { DRAWINGS } from '#documents/drawings.ts';
 import { readSheets } from '#documents/sheets.ts';
 import { readSlides, type SlidePart } from '#documents/slides.ts';
-import { isHidden, openWordDocument } from '#documents/word-document.ts';
+import { chosenIn, isHidden, openWordDocument } from '#documents/word-document.ts';
 import {
   childrenOf,
   findAllInside,
@@ -82,6 +82,11 @@ function shownOf(element: XmlElement): XmlElement[] {
   const children = element.children.flatMap(shownOf);
   if (WRAPPERS.has(name)) return children;
   const shown = { ...element, children };
+  const list = name === 'fldChar' && findInside(shown, 'ddList');
+  if (list) {
+    const tag = shown.tag.replace(name, 't');
+    return [shown, { name: 't', tag, attributes: {}, children: [], text: chosenIn(list) }];
+  }
   // It knows text boxes only as older programs write them.
   if (name === 'drawing') {
     const boxes = findAllInside(shown, 'txbxContent');

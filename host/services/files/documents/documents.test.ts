@@ -111,7 +111,7 @@ test('a letter becomes text, even if a line break follows its file', async () =>
   expect(await convertDocument('docx', content)).toBe('<p>Dear &lt;b&gt; Ann</p>');
 });
 
-test('a form shows its ticks, and what is struck out or raised', async () => {
+test('a form shows its ticks, what is chosen, and what is struck out or raised', async () => {
   const box = (
     setting: string,
   ) => `</w:t><w:fldChar w:fldCharType="begin"><w:ffData><w:checkBox>${setting}</w:checkBox>
@@ -119,9 +119,11 @@ test('a form shows its ticks, and what is struck out or raised', async () => {
   const look = (setting: string, text: string) =>
     `</w:t></w:r><w:r><w:rPr>${setting}</w:rPr><w:t>${text}</w:t></w:r><w:r><w:t>`;
   const raised = look('<w:vertAlign w:val="superscript"/>', '2');
-  const text = `${box('<w:checked/>')}9 m${raised}${box('')}${look('<w:dstrike/>', '8 m')}`;
+  const list = `</w:t><w:fldChar w:fldCharType="begin"><w:ffData><w:ddList><w:result w:val="1"/><w:listEntry w:val="tea"/>
+    <w:listEntry w:val="milk"/></w:ddList></w:ffData></w:fldChar><w:fldChar w:fldCharType="end"/><w:t>`;
+  const text = `${list}${box('<w:checked/>')}9 m${raised}${box('')}${look('<w:dstrike/>', '8 m')}`;
   expect(await convertDocument('docx', await pack(letter(text)))).toBe(
-    '<p>☒9 m<span style="vertical-align: super; font-size: smaller">2</span>☐' +
+    '<p>milk☒9 m<span style="vertical-align: super; font-size: smaller">2</span>☐' +
       '<span style="text-decoration: line-through">8 m</span></p>',
   );
 });

@@ -3,7 +3,12 @@ import type { Archive } from '#documents/archive.ts';
 import { DRAWINGS } from '#documents/drawings.ts';
 import { writeListNumber } from '#documents/list-numbers.ts';
 import { hide, raise, strike } from '#documents/text-looks.ts';
-import { isHidden, openWordDocument, type WordDocument } from '#documents/word-document.ts';
+import {
+  chosenIn,
+  isHidden,
+  openWordDocument,
+  type WordDocument,
+} from '#documents/word-document.ts';
 import {
   attributeOf,
   childrenOf,
@@ -224,14 +229,10 @@ function readSymbol(element: XmlElement): string {
 
 /** Older forms have boxes to tick, and lists to choose from, whose state is no text. */
 function readChoice(field: XmlElement): string {
-  const state = (element: XmlElement, name: string) =>
-    findInside(element, name) ?? findInside(element, 'default');
   const [box] = childrenOf(field, 'checkBox');
-  if (box) return isOn(state(box, 'checked')) ? '☒' : '☐';
+  if (box) return isOn(findInside(box, 'checked') ?? findInside(box, 'default')) ? '☒' : '☐';
   const [list] = childrenOf(field, 'ddList');
-  if (!list) return '';
-  const chosen = Number(attributeOf(state(list, 'result')) ?? 0);
-  return attributeOf(childrenOf(list, 'listEntry')[chosen]) ?? '';
+  return list ? chosenIn(list) : '';
 }
 
 /** Newer parts of a document have a second version for older programs. */
