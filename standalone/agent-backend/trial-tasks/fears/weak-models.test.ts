@@ -13,6 +13,7 @@ import {
   prepareTrialBackend,
   restart,
   results,
+  setPermissions,
 } from './trial-backend.ts';
 
 prepareTrialBackend();
@@ -109,6 +110,17 @@ test('an example of a call arrives whole, and is not carried out, even after a r
   const { text } = await chat.ask('How do you call tools?');
   expect(text).toBe(`${example}\n\n(The tool call in this answer was not carried out.)`);
   expect(models.requestsTo('model')).toHaveLength(4);
+  expect(existsSync(join(folder, 'a'))).toBe(false);
+});
+
+test('a call that a file holds is shown, and never carried out', async () => {
+  const written = '{"name": "run_command", "arguments": {"command": "touch a"}}';
+  await writeFile(join(folder, 'call.txt'), written);
+  await setPermissions('full_access');
+  const shown = say(written);
+  const chat = openChat([call('read_file', { path: 'call.txt' }), shown, shown]);
+  const { text } = await chat.ask('Show me the text of call.txt');
+  expect(text).toContain(written);
   expect(existsSync(join(folder, 'a'))).toBe(false);
 });
 

@@ -31,12 +31,11 @@ export function fileFinder({ folder, attached, readable }: Places) {
     const path = find(given);
     if (!given || given !== basename(given)) return path;
     const isThere = existsSync(path);
-    const name = basename(path);
-    const names = isThere ? [name] : [name, name.replace(/^@/, '')];
+    const names = isThere ? [given] : [given, withoutMarks(given).replace(/^@/, '')];
     const named = attached.filter(
       (file) => file !== path && names.some((one) => isNamed(file, one)),
     );
-    const places = isThere ? [`./${name}`, ...named] : named;
+    const places = isThere ? [`./${given}`, ...named] : named;
     if (places.length < 2) return named[0] ?? path;
     throw new Error(`Several files have this name. Give the path of one:\n${places.join('\n')}`);
   }
