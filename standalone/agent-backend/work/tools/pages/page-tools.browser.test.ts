@@ -180,6 +180,23 @@ const PAGES: Record<string, string> = {
     <div role=combobox aria-label=Doctor aria-controls=doctors aria-expanded=true tabindex=0>Any</div>
     <div role=listbox id=doctors><div role=option>Ms Lee</div></div>
     <button onclick="document.addEventListener('focusin', () => this.focus())">Cookies</button>`,
+  // Its options come late, and only the mouse can reach them.
+  '/airports': `<title>Airports</title><div role=combobox aria-label=Airport aria-controls=found aria-expanded=false tabindex=0>Any</div>
+    <ul id=found role=listbox></ul><script>
+      const field = document.querySelector('div');
+      const offer = (names) => { found.innerHTML = names.map((name) => '<li role=option>' + name).join(''); };
+      field.onclick = async () => {
+        field.ariaExpanded = true;
+        offer(['Searching']);
+        await fetch('/terms');
+        offer(['Bern', 'Basel']);
+      };
+      found.onmouseup = ({ target }) => {
+        field.textContent = target.textContent;
+        field.ariaExpanded = false;
+        offer([]);
+      };
+    </script>`,
   '/lamps': `<title>Lamps</title><p id=count></p><main></main><div id=end>Loading</div><p>Imprint</p><script>
     const lamps = document.querySelector('main');
     new IntersectionObserver(([{ isIntersecting }]) => {
@@ -195,6 +212,8 @@ const PAGES: Record<string, string> = {
     }
     add();
   </script>`,
+  '/lamps-in-frame': `<title>Frames</title><iframe src=/lamps style="width: 90vw; height: 70vh"></iframe>
+    <iframe src=/log style="width: 300px; height: 60px"></iframe>`,
   '/log': `<title>Log</title><div id=list style="height: 400px; overflow: auto">
     <div style="height: 2400px; position: relative"></div></div><script>
     // Only what can be seen is there.
@@ -560,6 +579,11 @@ test('reading on after the last part scrolls, and shows all that is new', async 
   expect(more).not.toContain('Lamp 12\n');
   expect(await use('read_page', { part: 2 })).toContain('Nothing new');
 
+  expect(await use('open_page', { url: `${address}/lamps-in-frame` })).toContain('scrolls on');
+  const inFrame = await use('read_page', { part: 2 });
+  expect(inFrame).toContain('Lamp 56\n');
+  expect(inFrame).not.toContain('Entry');
+
   await use('open_page', { url: `${address}/log` });
   const entries = (await use('read_page', { part: 2 })).match(/Entry \d+/g);
   expect(entries?.slice(0, 100)).toEqual(
@@ -854,6 +878,16 @@ test('hidden sections open, lists are chosen from, and fields say at once what t
     expect(filled).toContain(state);
   }
   expect(await use('click', on('Book'))).toContain('Title: Sent');
+});
+
+test('a list that loads its options is waited for, and chosen from with the mouse if keys do nothing', async () => {
+  const use = openAgent();
+  const type = async (text: string) => {
+    const page = await use('open_page', { url: `${address}/airports` });
+    return use('type_text', { ref: refOf(page, 'Airport'), text });
+  };
+  await expect(type('Rome')).rejects.toThrow('options: Bern; Basel');
+  expect(await type('Basel')).toContain('"Airport" = "Basel" closed');
 });
 
 test("a page's own lists, sliders and stars are set with the keyboard", async () => {

@@ -1,22 +1,42 @@
-import type { Page } from 'puppeteer-core';
+import type { Frame, Page } from 'puppeteer-core';
 import { withoutScripts } from '../asking/effect-of-step.ts';
 
 /** How long a page gets to react to a step. */
 const STEP_MS = 50;
 
+/** How much of the window a frame fills at least that belongs to the page. Smaller ones are mostly advertisements. */
+const LEAST_OF_WINDOW = 1 / 3;
+
 /** Whether a part of the page continues further down, and may load more there. */
 export function canScrollOn(page: Page): Promise<boolean> {
-  return runIn(page, 0);
+  return runInFrames(page, 0);
 }
 
 /** Scrolls down until something on the page changes. Returns false if it can't go further. */
 export function scrollOn(page: Page): Promise<boolean> {
-  return runIn(page, STEP_MS);
+  return runInFrames(page, STEP_MS);
 }
 
-async function runIn(page: Page, stepMs: number): Promise<boolean> {
+/** Goes on in large frames if the page around them has come to its end. */
+async function runInFrames(page: Page, stepMs: number): Promise<boolean> {
+  const top = page.mainFrame();
+  if (await runIn(top, stepMs)) return true;
+  const frames = page.frames().filter((frame) => frame !== top);
+  const [whole = 0, ...areas] = await Promise.all([top, ...frames].map(areaOf));
+  for (const [index, frame] of frames.entries()) {
+    const isLarge = (areas[index] ?? 0) >= whole * LEAST_OF_WINDOW;
+    if (isLarge && (await runIn(frame, stepMs))) return true;
+  }
+  return false;
+}
+
+function areaOf(frame: Frame): Promise<number> {
+  return frame.evaluate(() => innerWidth * innerHeight).catch(() => 0);
+}
+
+async function runIn(frame: Frame, stepMs: number): Promise<boolean> {
   try {
-    const top = await page.$('html');
+    const top = await frame.$('html');
     return top !== null && (await (await withoutScripts(top)).evaluate(scroll, stepMs));
   } catch {
     // The page has gone on to another.

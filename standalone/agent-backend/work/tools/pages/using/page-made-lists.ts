@@ -12,6 +12,8 @@ const SEARCHING_LIMIT_MS = 4000;
 /** When nothing has happened for so long, nothing will. */
 const SETTLED_MS = 1000;
 const MOST_STEPS = 1000;
+const SEARCH =
+  'There may be more: click on the list, and type into the search field that it opens.';
 
 interface HowToChoose {
   /** Whether the page may learn what is searched for. */
@@ -55,14 +57,17 @@ async function chooseOne(
   await open(list);
   if (await isChosen(list, name)) return;
   const takesText = how.mayType && (await list.evaluate((one) => one.takesText()));
-  const isListed = await list.evaluate((one, wanted) => one.lists(wanted), name);
+  const isOffered = () => list.evaluate((one, wanted) => one.lists(wanted), name);
+  let isListed = await isOffered();
   let others = isListed || !takesText ? await goTo(list, name) : [];
-  if (others && takesText) {
-    await fill(field, name);
+  if (others && (takesText || !isListed)) {
+    if (takesText) await fill(field, name);
     await untilFound(field, list, name);
     others = await goTo(list, name);
+    isListed = await isOffered();
   }
   if (!others) return take(list, name);
+  if (isListed && (await pressWithMouse(list, name))) return;
   if (takesText) {
     const toAdd = others.find((other) => offersToAdd(other, name));
     if (toAdd && !(await goTo(list, toAdd))) return take(list, toAdd);
@@ -76,12 +81,23 @@ async function chooseOne(
     await chooseOne(field, list, meant, how);
     return how.note(`"${name}" was taken to mean "${meant}".`);
   }
+  const hasSearch = await list.evaluate((one) => one.hasSearch());
   await close(list);
-  if (!isListed) throw notAnOption(others, name);
+  if (!isListed) {
+    const error = notAnOption(others, name);
+    if (hasSearch) error.message += `. ${SEARCH}`;
+    throw error;
+  }
   const isReached = await list.evaluate((one) => one.focus());
   // Dialogs keep the focus until they are answered.
   const reason = isReached ? '' : ' The page keeps the focus elsewhere: answer its dialog first.';
   throw new Error(`"${name}" can't be chosen now.${reason}`);
+}
+
+/** Keys can't reach the options of some lists. Returns whether the page has reacted. */
+async function pressWithMouse(list: OwnList, name: string): Promise<boolean> {
+  const before = await list.evaluate((one, wanted) => one.pressOption(wanted), name);
+  return until(() => list.evaluate((one, seen) => one.state() !== seen, before), SETTLED_MS);
 }
 
 /** Lists to which one can add something offer it as in: Create "Sewing". */
@@ -271,6 +287,18 @@ function listOf(given: Element, pressOn: Press) {
     },
     /** Whether one can type to narrow the list. */
     takesText: () => field.matches('input:not([readonly], [aria-readonly=true])'),
+    /** Whether it has a field above its options that searches for others. */
+    hasSearch: () => focused() !== field && focused().matches('input:not([readonly])'),
+    /** Returns the state before. */
+    pressOption(name: string): string {
+      const before = list.state();
+      const option = options().find((one) => isCalled(one, name));
+      for (const type of ['mousedown', 'mouseup', 'click']) {
+        const reaching = { bubbles: true, composed: true, cancelable: true };
+        option?.dispatchEvent(new MouseEvent(type, reaching));
+      }
+      return before;
+    },
     /** Lists also call the current option selected. */
     hasChosen: (name: string) =>
       options().some(
