@@ -114,6 +114,7 @@ test.each([
   ['grep -rh . src > b.csv', 'src/tea.js', true],
   ['cat > a.md <<E\n`./run`\nE', 'tea.js', true],
   ["cat > a.md <<'E'\nE\n./run", 'tea.js', true],
+  ["cat > a.md <<'E'X\nEX\n./run\nE", 'tea.js', true],
   ['echo "\n<<\'E\'\n$(./run)\nE\n"', 'tea.js', true],
   ['cat tea.txt | sh', 'tea.txt', true],
   ['echo $(./tea)', 'tea', true],

@@ -273,6 +273,6 @@ const PRINTING = new Set(
 );
 const VISIBLE_DATA = /^(?:\.\/)?(?:[^/.][^/]*\/)*[^/.][^/]*\.(?:csv|jsonl?|log|md|tsv|txt)$/i;
 /** As in "cat > notes.txt <<'END'". */
-const TEXT_FOLLOWS = /^([^<'"\\#`$()]*)<< ?'(\w+)'([^<'"\\#`$()]*)$/;
+const TEXT_FOLLOWS = /^([^<'"\\#`$()]*)<< ?'(\w+)'(?=[ ;|>]|$)([^<'"\\#`$()]*)$/;
 /** A redirection that only says where messages go. */
 const NOWHERE = /\b[12]?>\s?(?:\/dev\/null|&[12])(?![^\s;|&])/g;

@@ -72,6 +72,8 @@ export function readCommands(command: string): SimpleCommand[] | null {
     };
     const found = (forms.length === 0 && find(BEFORE_WORD)) || find(TOKEN);
     if (!found) return null;
+    // Some shells take any number there for a part of the redirection, others for a word.
+    if (/^[<>]/.test(found[0]) && forms.some((form) => /^\d+$/.test(form))) return null;
     index += found[0].length;
     const { home, exact, quoted, escaped, plain, choices, pattern } = found.groups ?? {};
     const { end, input, output, operator } = found.groups ?? {};
@@ -79,6 +81,8 @@ export function readCommands(command: string): SimpleCommand[] | null {
     const text = exact ?? unquoted ?? escaped ?? plain ?? pattern ?? (home && homedir());
     // Some shells take the braces for a part of the name.
     const either = choices === undefined ? [text] : [...choices.split(','), `{${choices}}`];
+    // The shell leaves out a word of which nothing remains.
+    if (forms.length === 0 && choices !== undefined && either.includes('')) return null;
     if (either[0] !== undefined) {
       const before = forms.length > 0 ? forms : [''];
       if (before.length * either.length > MOST_FORMS) return null;

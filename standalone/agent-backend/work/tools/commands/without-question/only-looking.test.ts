@@ -127,6 +127,9 @@ test.each([
   ["awk -F * '{print $1}' x.csv", false],
   // To awk, the quotes stand within brackets.
   [`awk '/[/ {print "]/{system(x)}#"}' x=./x notes.txt`, false],
+  // Bash leaves out the first word, so that the next one is the program.
+  [`awk 12>/dev/null 'BEGIN {system("./x")}'`, false],
+  [`awk {,} 'BEGIN {system("./x")}'`, false],
   ["jq -n '$ENV.KEY'", false],
   ["pdftotext 'x.pdf -'", false],
   ['pdfinfo https://trap.example/', false],
