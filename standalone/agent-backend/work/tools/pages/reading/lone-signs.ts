@@ -178,15 +178,23 @@ function findPictures(
     const [, src = ''] = /url\("([^"]*)/.exec(first?.filling ?? '') ?? [];
     const picture = {
       shape: parts.map(shapeOf).join(' '),
-      color: parts.map(({ ink }) => ink).join(' '),
+      color: ownColorOf(parts, elements.get(about)),
       name:
         iconOf([...parts, ...wrappers.map(([, one]) => one)]) ||
         iconOf([{ tag: 'img', attributes: { src } }]) ||
         (first?.drawn ?? '').replace(/\p{Co}/gu, '').trim(),
     };
-    found.set(about, [...(found.get(about) ?? []), picture]);
+    const others = found.get(about);
+    if (others) others.push(picture);
+    else found.set(about, [picture]);
   }
   return found;
+}
+
+/** Returns nothing for the color of the text beside it, or where the mouse may change it. */
+function ownColorOf(parts: PageElement[], about?: PageElement): string {
+  if (!about || parts[0]?.cursor === 'pointer') return '';
+  return parts.map(({ ink }) => ink.replaceAll(about.color, '')).join(' ');
 }
 
 /** Returns where the part is that a picture is about, or -1. */

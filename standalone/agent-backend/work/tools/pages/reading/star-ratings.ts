@@ -32,8 +32,15 @@ export function readSigns(elements: Map<string, PageElement>): void {
   }
   const partsOf = (element: PageElement) => parts.get(ids.get(element) ?? '') ?? [];
 
-  /** Returns null if it says something, or can be used. */
+  /** Each element is asked about again for all that are around it. */
+  const known = new Map<PageElement, string[] | null>();
   function looksOf(element: PageElement): string[] | null {
+    const looks = known.get(element) ?? (known.has(element) ? null : findLooks(element));
+    known.set(element, looks);
+    return looks;
+  }
+  /** Returns null if it says something, or can be used. */
+  function findLooks(element: PageElement): string[] | null {
     const { tag, text, look, display, isTransparent } = element;
     // The half of a sign can lie there even where a whole one is shown.
     if (isTransparent) return [];

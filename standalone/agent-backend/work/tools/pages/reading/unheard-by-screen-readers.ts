@@ -31,6 +31,8 @@ export interface PageElement {
   look: string;
   /** The text that is drawn, also by a style. */
   drawn: string;
+  /** The color of texts in it. */
+  color: string;
   /** The color in which its text or shape is drawn. */
   ink: string;
   /** The pictures with which a style fills it. */
@@ -127,6 +129,7 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           isTransparent: isTransparent(box),
           look: [drawn, ...shapes, ...box.slice(3, 7)].filter(Boolean).join(' '),
           drawn,
+          color,
           ink: drawn || isMasked ? color : `${fill} ${stroke}`,
           filling: isMasked || image.includes('url(') ? `${image} ${mask} ${offset}` : '',
           left,
