@@ -29,4 +29,7 @@ test.each([
 test('only the whole name of a button tells that it searches', () => {
   const names = ['Search', ' Show  more', '› Früher', '次のページ', 'Search and pay', 'Next', 'OK'];
   expect(names.filter(isToLook)).toEqual(names.slice(0, 4));
+  // Pages choose these names. This one took many seconds.
+  expect(isToLook(`Search${' '.repeat(100_000)}›.`)).toBe(true);
+  expect(isToLook(`Search${' '.repeat(100_000)}for`)).toBe(false);
 });

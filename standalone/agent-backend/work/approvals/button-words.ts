@@ -53,7 +53,7 @@ export function isToLook(name: string): boolean {
 
 /** A name such as "› Next page" begins with the symbol that the page shows, and then says what it means. */
 function withoutSymbols(name: string): string {
-  return name.replace(/^[^\p{L}\p{N}]+|[^\p{L}\p{M}\p{N}]+$/gu, '');
+  return name.replace(/^[^\p{L}\p{N}]+|(?<=[\p{L}\p{M}\p{N}])[^\p{L}\p{M}\p{N}]+$/gu, '');
 }
 
 /** Whether a link says that it does something, instead of leading somewhere. */
