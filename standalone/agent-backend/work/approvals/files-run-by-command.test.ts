@@ -108,6 +108,7 @@ test.each([
   // What stands in them may be run as soon as it is there.
   ['cat a.csv > .git/hooks/pre-commit', 'tea.js', true],
   ['echo "{}" > package.json', 'tea.js', true],
+  ['cd .vscode && echo "{}" > tasks.json', 'tea.js', true],
   ['echo "Run make" > AGENTS.md', 'tea.js', true],
   ['cat a.csv > b.csv', 'a.csv', true],
   ['cat {a,b}.csv > c.csv', 'a.csv', true],

@@ -233,7 +233,8 @@ function wordsOfPrinting(command: string): string[] | null {
 
 function onlyPrints([first, ...rest]: Word[]): boolean {
   const program = first?.text ?? '';
-  if (/^(?:cd|mkdir)$/.test(program)) return true;
+  // What is written in hidden folders may steer programs.
+  if (/^(?:cd|mkdir)$/.test(program)) return !rest.some(({ text }) => /(?:^|\/)\.[^./]/.test(text));
   // With "-r", it also prints what is in files that nobody has named.
   if (program === 'grep' && rest.some(({ text }) => /^--?\w*r/.test(text))) return false;
   return PRINTING.has(program) && readingOf(program, rest) !== null;
