@@ -1,6 +1,7 @@
 const WRITTEN =
   /(?:(?<![=-])>{1,2}\|?|\btee\s(?:\s*-a\s)?)\s*(?!\/dev\/|&)(?:"([^"\n]+)"|'([^'\n]+)'|([^\s'"<>|;&()]+))/g;
-const BRINGS_FILES = /\b(?:clone|cp|g?unzip|ln|mv|pull|rename|rsync|scp|sftp|tar|wget)\s/;
+const BRINGS_FILES =
+  /\b(?:clone|cp|g?unzip|ln|mv|pull|rename|rsync|scp|sftp|tar|wget)(?=[\s;&|)]|$)/;
 /** These only do so with such an option. */
 const MAY_BRING_FILES = [
   [/\b(?:perl|sed)\s/, /\s(?:-\w*i|--in-place)/],
@@ -11,7 +12,9 @@ const WRITES_BY_PROGRAM = /\((?<=(?:extract|retrieve|(?<!std(?:err|out)\.)write)
 
 /** Whether a command copies, moves, downloads, unpacks or writes files without saying openly which. */
 export function changesAnyFiles(command: string): boolean {
-  const plain = withoutTexts(command).replace(/["'\\]/g, '');
+  const text = withoutTexts(command);
+  // Quotes can stand within the name of a program, or before it, as in "env -S'cp a b'".
+  const plain = `${text}\n${text.replace(/["'\\]/g, '')}`;
   const mayBring = MAY_BRING_FILES.some((signs) => signs.every((sign) => sign.test(plain)));
   if (mayBring || BRINGS_FILES.test(plain)) return true;
   return filesWrittenBy(command).length === 0 && WRITES_BY_PROGRAM.test(command);
@@ -24,7 +27,7 @@ export function filesWrittenBy(command: string): string[] {
 }
 
 /** Only prints or writes the text that follows. */
-const KEEPS_TEXT = /^[ \t]*(?:cat|tee)\s[^|()#]*$/;
+const KEEPS_TEXT = /^[ \t]*(?:cat|tee)\s[^|()#<]*<<[^|()#<]*$/;
 /** Up to where the shell may run something else, unless that gets them. */
 const KEPT_WORDS =
   /(?<=^|[\n;&])[ \t]*(?:echo|grep|printf|git[ \t]+commit)[ \t][^\n;&|<>()$`]*(?=[\n;&>]|$)/g;
@@ -33,12 +36,12 @@ const KEPT_WORDS =
 export function withoutKeptTexts(command: string): string {
   // The shell runs what stands in texts whose end isn't in quotes.
   const isKept = (start: string, text: string) =>
-    KEEPS_TEXT.test(start) && (/<<-?\s*['"]/.test(start) || !/\$\(|`/.test(text));
+    KEEPS_TEXT.test(start) && (/<<[ \t]*['"]/.test(start) || !/\$\(|`/.test(text));
   return withoutTexts(command, isKept).replace(KEPT_WORDS, ' ');
 }
 
 /** What says behind which word a text ends that begins in the next line. */
-const TEXT_FOLLOWS = /(?<!<)<<-?\s*(['"]?)(\w+)\1/;
+const TEXT_FOLLOWS = /(?<!<)<<[ \t]*(['"]?)(\w+)\1(?=[\s;&|>)]|$)/;
 
 /** Leaves out texts that stand in a command itself, as in "cat > notes.txt <<END". They may contain the same signs. */
 function withoutTexts(
@@ -47,7 +50,7 @@ function withoutTexts(
 ): string {
   if (!command.includes('<<')) return command;
   const lines = command.split('\n');
-  const last = new Map(lines.map((line, index) => [line.trim(), index]));
+  const last = new Map(lines.map((line, index) => [line, index]));
   const rest: string[] = [];
   for (let index = 0; index < lines.length; index += 1) {
     const start = lines[index] ?? '';
@@ -56,7 +59,7 @@ function withoutTexts(
     if ((last.get(word) ?? 0) <= index || !word) continue;
     const first = index + 1;
     do index += 1;
-    while (lines[index]?.trim() !== word);
+    while (lines[index] !== word);
     const text = lines.slice(first, index);
     if (!isLeftOut(start, text.join('\n'))) rest.push(...text);
   }
