@@ -92,7 +92,11 @@ test.each([
 
 test.each<[string, boolean, Partial<Approval>]>([
   ['another step', false, { key: 'filter', target: 'https://tea.example/list' }],
-  ['what the site would learn by it', true, { key: 'filter', also: [{ ...about, kind: 'tell' }] }],
+  [
+    'what the site would learn by it',
+    true,
+    { key: 'sort', also: [{ ...about, kind: 'tell', coveredBy: 'sort' }] },
+  ],
   ['a button that may order', true, { kind: 'act', key: 'sort' }],
   ['a step on another site', true, { key: 'sort', target: 'https://coffee.example/' }],
   ['a step of a connector', true, { key: 'sort', isByConnector: true, target: 'Tea' }],
