@@ -99,6 +99,8 @@ export interface Ask {
   purpose?: string;
   /** Whether the question goes on, after its first paragraph, with the changed lines of a file. */
   shows_change?: boolean;
+  /** The line of the question that is only about "Always allow". */
+  about_always?: string;
   version: number;
   title?: string;
   action_digest?: string;

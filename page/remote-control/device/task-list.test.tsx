@@ -34,3 +34,21 @@ test('whoever reads earlier tasks sees those of a shorter session when the deskt
   expect(area?.textContent).toContain('Tea');
   expect(area?.textContent).toContain('Coffee');
 });
+
+test('a question says nothing of the answer that a link does not offer', async () => {
+  const story = new SessionStory('p');
+  const payload = {
+    ...{ interaction_id: 'i', interaction_type: 'approval', agent: 'a' },
+    question: 'Run it?\n"Always allow" lasts.\nIt may run tea.py\n\nmake tea',
+    about_always: '"Always allow" lasts.',
+  };
+  const events = journalOf('r', [
+    { event_type: 'run.attempt_started' },
+    { event_type: 'interaction.requested', legacy_step: 'ask', payload },
+  ]);
+  for (const [index, event] of events.entries()) story.take({ ...event, cloud_cursor: 1 + index });
+  const store = createStore(() => ({ tasks: story.tasks, commands: [], withdrawn: [] }));
+  await showComponents().render(<TaskList session={{ store } as unknown as RemoteSession} />);
+  const text = document.querySelector('section')?.textContent;
+  expect(text).toMatch(/Run it\?It may run tea\.pymake tea/);
+});

@@ -122,7 +122,7 @@ function Message({ message }: { message: ChatMessage }) {
       )}
     >
       {isApproval ? (
-        <ApprovalQuestion text={title} />
+        <ApprovalQuestion text={title} aboutAlways={interaction.about_always} />
       ) : (
         <MarkDown
           content={title}
@@ -144,8 +144,9 @@ function Message({ message }: { message: ChatMessage }) {
 }
 
 /** Its first line asks, and the others explain the answers. No sign in the names that it contains is Markdown. */
-function ApprovalQuestion({ text }: { text: string }) {
-  const [question, ...explanations] = text.split('\n');
+function ApprovalQuestion({ text, aboutAlways }: { text: string; aboutAlways?: string }) {
+  // A link doesn't offer that answer.
+  const [question, ...explanations] = text.split('\n').filter((line) => line !== aboutAlways);
   return (
     <div dir="auto" className="wrap-anywhere">
       <p className="font-semibold">{question}</p>

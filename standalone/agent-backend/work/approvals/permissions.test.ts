@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { setImmediate } from 'node:timers/promises';
 import { promisify } from 'node:util';
 import { expect, test, vi } from 'vitest';
+import type { Ask } from '#api/run-stream.ts';
 import type { Answer, Run } from '../../runs/run.ts';
 import type { Approval, ApprovalKind } from '../tools/tool.ts';
 import { type Allowed, Permissions, PROFILES } from './permissions.ts';
@@ -267,8 +268,10 @@ test('what is always allowed passes in later tasks, until its state changes', as
   const { ask, obtain, allowed } = openSpace();
   const build = { ...command('make'), lasting: { appliesTo: 'make', state: {} } };
   await obtain(build);
-  expect(ask.mock.lastCall?.[0]).toMatchObject({
-    question: expect.stringMatching(/"Always allow" .* approval mode .* package\.json/),
+  const asked = ask.mock.lastCall?.[0] as Partial<Ask>;
+  expect(asked.question?.split('\n')).toContain(asked.about_always);
+  expect(asked).toMatchObject({
+    about_always: expect.stringMatching(/"Always allow" .* approval mode .* package\.json/),
     allowed_scopes: ['once', 'space'],
     rule_matcher: { resource_pattern: 'make' },
   });

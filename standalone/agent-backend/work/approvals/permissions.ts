@@ -250,13 +250,15 @@ export class Permissions {
     const [first = approval, ...others] = parts;
     const shown = [first, ...others.filter(({ coveredBy }) => coveredBy !== first.key)];
     const canLast = shown.every((part) => this.canLast(part));
+    const aboutAlways = canLast ? explainLasting(first) : undefined;
     const question = {
       interaction_type: 'approval',
       ...asker,
       title: showOnOneLine(first.title),
-      question: this.wholeQuestion(shown, first, canLast, reviewer?.explain(approval)),
+      question: this.wholeQuestion(shown, first, aboutAlways, reviewer?.explain(approval)),
       purpose: first.purpose && showDirectionMarks(first.purpose),
       shows_change: first.showsChange,
+      about_always: aboutAlways,
       target_resources: [showDirectionMarks(first.target)],
       allowed_scopes: [...scopesOf(first), ...(canLast ? ['space'] : [])],
       rule_matcher: canLast && first.lasting?.appliesTo ? ruleOf(first) : undefined,
@@ -334,11 +336,11 @@ export class Permissions {
   private wholeQuestion(
     shown: Approval[],
     first: Approval,
-    canLast: boolean,
+    aboutAlways = '',
     reasons: string[] = [],
   ): string {
     const extent = explainExtent(this.asAsked(first));
-    return describe(shown, [...reasons, extent ?? '', canLast ? explainLasting(first) : '']);
+    return describe(shown, [...reasons, extent ?? '', aboutAlways]);
   }
 
   /** A file that an allowed command may run is asked about by itself, even if the task has created it. */
