@@ -38,9 +38,11 @@ export async function createNumberWriter(
       attributes.formatCode,
     ]),
   );
+  // Some formats have the currency of whoever opens the workbook.
+  const reader = locale ?? Intl.DateTimeFormat().resolvedOptions().locale;
   const patterns = childrenOf(findInside(styles, 'cellXfs'), 'xf').map(({ attributes }) => {
     const id = attributes.numFmtId ?? '0';
-    const pattern = own.get(id) ?? getFormatFromId(Number(id), locale) ?? 'General';
+    const pattern = own.get(id) ?? getFormatFromId(Number(id), reader) ?? 'General';
     return pattern.length <= LONGEST_FORMAT && isValidFormat(pattern) ? pattern : 'General';
   });
   const writers = locale ? [] : patterns.map((pattern) => createExactWriter(pattern, numfmt));
