@@ -76,8 +76,8 @@ function createExactWriter(
   const code = pattern
     // The country of a currency would change the decimal point.
     .replace(/(\[\$[^\]-]*)-[^\]]*\]/g, '$1]')
-    // Some group with spaces.
-    .replace(/#\\? (?=##0)/g, '#,');
+    // Some group with spaces or apostrophes.
+    .replace(/#\\?[\s'’](?=##0)/g, '#,');
   let isScaled = false;
   const exactCode = code.replace(PARTS, (part, place?: string) => {
     if (!place) return part;
@@ -100,8 +100,8 @@ function createExactWriter(
     if (!digits || (!isExact && Number(digits) !== Math.abs(value))) {
       return shown ? `${value} (${shown})` : String(value);
     }
-    // Brackets or a colour can stand for the minus.
-    return value >= 0 || /^\D*-/.test(shown) ? shown : `-${shown.replace(/[()]/g, '')}`;
+    // Brackets, a colour or a minus at the end can stand for the minus.
+    return value >= 0 || /^\D*-/.test(shown) ? shown : `-${shown.replace(/[()]|-(?!\S)/g, '')}`;
   }
 
   return SAMPLES.every((sample) => write(sample) === String(sample)) ? null : write;

@@ -337,6 +337,7 @@ test('each number in a sheet is exact, and says what its format means', async ()
   const numbers: [format: string, value: number, shown: string][] = [
     ['#,##0.00', -1234.567, '-1234.567'],
     ['#,##0_);[Red](#,##0)', -5, '-5'],
+    ["#'##0.00;#'##0.00-", -1234.5, '-1234.5'],
     ['# ?/?', 1.5, '1.5'],
     ['0.00E+00', 1234, '1234'],
     ['#,##0.00\\ "€"', 1200, '1200 €'],
