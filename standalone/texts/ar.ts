@@ -246,9 +246,9 @@ export const texts: Translation = {
   'Keep this note for future tasks in this Space?':
     'هل تريد حفظ هذه الملاحظة للمهام القادمة في هذه المساحة؟',
   'Keep this note for this session?': 'هل تريد حفظ هذه الملاحظة لهذه الجلسة؟',
-  'It may run what agents have written: {files}': 'قد يشغّل ما كتبه الوكلاء: {files}',
+  'It may run what agents have written: {files}': 'قد يشغّل هذا الأمر ملفات كتبها الوكلاء: {files}',
   'It may run what agents have written: {files} and {count} more':
-    'قد يشغّل ما كتبه الوكلاء: {files} وملفات أخرى عددها {count}',
+    'قد يشغّل هذا الأمر ملفات كتبها الوكلاء: {files} و{count} غيرها',
   'The model thinks: "{reason}"': 'رأي النموذج: «{reason}»',
   "{model} can't judge steps reliably, so Quelix asks you.":
     'لا يستطيع {model} تقييم الخطوات بشكل موثوق، لذلك يسألك Quelix.',

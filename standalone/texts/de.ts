@@ -268,9 +268,9 @@ export const texts = {
     'Diese Notiz für künftige Aufgaben in diesem Space behalten?',
   'Keep this note for this session?': 'Diese Notiz für diese Sitzung behalten?',
   'It may run what agents have written: {files}':
-    'Er führt möglicherweise aus, was Agenten geschrieben haben: {files}',
+    'Der Befehl führt möglicherweise Dateien aus, die Agenten geschrieben haben: {files}',
   'It may run what agents have written: {files} and {count} more':
-    'Er führt möglicherweise aus, was Agenten geschrieben haben: {files} und {count} weitere',
+    'Der Befehl führt möglicherweise Dateien aus, die Agenten geschrieben haben: {files} und {count} weitere',
   'The model thinks: "{reason}"': 'Das Modell meint: „{reason}“',
   "{model} can't judge steps reliably, so Quelix asks you.":
     '{model} kann Schritte nicht zuverlässig beurteilen. Deshalb fragt Quelix Sie.',
@@ -303,7 +303,7 @@ export const texts = {
   'A yes for the task covers every "{name}" on {place}.':
     'Ein Ja für diesen Vorgang gilt für jedes „{name}“ auf {place}.',
   'A yes for the task covers choosing, sorting and searching on {place}.':
-    'Ein Ja für diesen Vorgang gilt für Auswählen, Sortieren und Suchen auf {place}.',
+    'Ein Ja für diesen Vorgang gilt für das Auswählen, Sortieren und Suchen auf {place}.',
   'A yes for the task covers every message to this chat.':
     'Ein Ja für diesen Vorgang gilt für jede Nachricht an diesen Chat.',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':

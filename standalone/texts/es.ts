@@ -262,9 +262,9 @@ export const texts: Translation = {
     '¿Guardar esta nota para futuras tareas en este Espacio?',
   'Keep this note for this session?': '¿Guardar esta nota para esta sesión?',
   'It may run what agents have written: {files}':
-    'Puede que ejecute lo que han escrito los agentes: {files}',
+    'Es posible que el comando ejecute archivos escritos por los agentes: {files}',
   'It may run what agents have written: {files} and {count} more':
-    'Puede que ejecute lo que han escrito los agentes: {files} y {count} más',
+    'Es posible que el comando ejecute archivos escritos por los agentes: {files} y {count} más',
   'The model thinks: "{reason}"': 'El modelo opina: «{reason}»',
   "{model} can't judge steps reliably, so Quelix asks you.":
     '{model} no sabe valorar los pasos de forma fiable, así que Quelix te pregunta.',

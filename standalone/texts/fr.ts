@@ -265,9 +265,9 @@ export const texts: Translation = {
     'Garder cette note pour les prochaines tâches de cet Espace ?',
   'Keep this note for this session?': 'Garder cette note pour cette session ?',
   'It may run what agents have written: {files}':
-    'Elle peut exécuter ce que des agents ont écrit : {files}',
+    'Cette commande peut exécuter des fichiers écrits par des agents : {files}',
   'It may run what agents have written: {files} and {count} more':
-    'Elle peut exécuter ce que des agents ont écrit : {files} et {count} de plus',
+    'Cette commande peut exécuter des fichiers écrits par des agents : {files} et {count} de plus',
   'The model thinks: "{reason}"': 'Avis du modèle : « {reason} »',
   "{model} can't judge steps reliably, so Quelix asks you.":
     '{model} ne sait pas évaluer les étapes de façon fiable : c’est donc à vous que Quelix les soumet.',

@@ -266,9 +266,9 @@ export const texts: Translation = {
     'Conservare questa nota per le attività future in questo Spazio?',
   'Keep this note for this session?': 'Conservare questa nota per questa sessione?',
   'It may run what agents have written: {files}':
-    'Potrebbe eseguire ciò che hanno scritto gli agenti: {files}',
+    'Il comando potrebbe eseguire file scritti dagli agenti: {files}',
   'It may run what agents have written: {files} and {count} more':
-    'Potrebbe eseguire ciò che hanno scritto gli agenti: {files} (altri: {count})',
+    'Il comando potrebbe eseguire file scritti dagli agenti: {files} (altri: {count})',
   'The model thinks: "{reason}"': 'Parere del modello: «{reason}»',
   "{model} can't judge steps reliably, so Quelix asks you.":
     '{model} non sa valutare i passaggi in modo affidabile, quindi Quelix chiede a te.',

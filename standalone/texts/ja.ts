@@ -165,8 +165,8 @@ export const texts: Translation = {
     '（モデルの上限に達したため、この回答は途中で終わっています。）',
   '(The tool call in this answer was not carried out.)':
     '（この回答に含まれるツール呼び出しは実行されていません。）',
-  '(The last change to {file} failed.)': '（{file} への最後の変更は失敗しました。）',
-  '(The last change to a file failed.)': '（ファイルへの最後の変更は失敗しました。）',
+  '(The last change to {file} failed.)': '（{file} の最後の変更に失敗しました。）',
+  '(The last change to a file failed.)': '（ファイルの最後の変更に失敗しました。）',
   '(The service withheld the rest of this answer because of its content rules.)':
     '（サービスのコンテンツ規則により、この回答の続きは表示されません。）',
   'The address of {model} is that of a web page, not of a service for programs.':
@@ -268,9 +268,9 @@ export const texts: Translation = {
     'エージェントが作成したファイルを実行する可能性があります：{files}、ほか {count} 件',
   'The model thinks: "{reason}"': 'モデルの見解：「{reason}」',
   "{model} can't judge steps reliably, so Quelix asks you.":
-    '{model} は手順を確実に判断できないため、Quelix が確認をお願いします。',
+    '{model} は手順を正確に判断できないため、Quelix が確認を求めます。',
   '{model} is too slow to judge steps, so Quelix asks you.':
-    '{model} は手順の判断に時間がかかりすぎるため、Quelix が確認をお願いします。',
+    '{model} は手順の判断に時間がかかりすぎるため、Quelix が確認を求めます。',
   'A yes for the task covers only this command.':
     'この実行での許可は、このコマンドだけが対象です。',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':

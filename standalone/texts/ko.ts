@@ -160,8 +160,8 @@ export const texts: Translation = {
     '(모델의 한도에 도달해 이 답변을 끝맺지 못했습니다.)',
   '(The tool call in this answer was not carried out.)':
     '(이 답변에 있는 도구 호출은 실행되지 않았습니다.)',
-  '(The last change to {file} failed.)': '({file}에 대한 마지막 변경이 실패했습니다.)',
-  '(The last change to a file failed.)': '(파일에 대한 마지막 변경이 실패했습니다.)',
+  '(The last change to {file} failed.)': '({file}의 마지막 변경에 실패했습니다.)',
+  '(The last change to a file failed.)': '(파일의 마지막 변경에 실패했습니다.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(서비스의 콘텐츠 규칙 때문에 이 답변의 나머지가 제공되지 않았습니다.)',
   'The address of {model} is that of a web page, not of a service for programs.':
@@ -258,9 +258,9 @@ export const texts: Translation = {
     '에이전트가 작성한 파일을 실행할 수 있습니다: {files} 외 {count}개',
   'The model thinks: "{reason}"': '모델의 의견: "{reason}"',
   "{model} can't judge steps reliably, so Quelix asks you.":
-    '{model}은(는) 단계를 믿을 만하게 판단하지 못하므로 Quelix가 직접 확인을 요청합니다.',
+    '{model}은(는) 단계를 제대로 판단하지 못하므로 Quelix가 확인을 요청합니다.',
   '{model} is too slow to judge steps, so Quelix asks you.':
-    '{model}은(는) 단계를 판단하기에 너무 느리므로 Quelix가 직접 확인을 요청합니다.',
+    '{model}은(는) 단계를 판단하는 속도가 너무 느려서 Quelix가 확인을 요청합니다.',
   'A yes for the task covers only this command.': '이번 실행 동안 허용하면 이 명령에만 적용됩니다.',
   '"Allow for this task" allows exactly this command again, even if files that it uses change.':
     '‘이번 실행 동안 허용’을 선택하면 이번 실행에서 똑같은 명령이 다시 허용되며, 명령이 사용하는 파일이 바뀌어도 마찬가지입니다.',

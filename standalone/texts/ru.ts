@@ -164,8 +164,8 @@ export const texts: Translation = {
     '(Модели не хватило места, чтобы закончить этот ответ.)',
   '(The tool call in this answer was not carried out.)':
     '(Вызов инструмента из этого ответа не был выполнен.)',
-  '(The last change to {file} failed.)': '(Последнее изменение в {file} не удалось.)',
-  '(The last change to a file failed.)': '(Последнее изменение файла не удалось.)',
+  '(The last change to {file} failed.)': '(Не удалось внести последнее изменение в {file}.)',
+  '(The last change to a file failed.)': '(Не удалось внести последнее изменение в файл.)',
   '(The service withheld the rest of this answer because of its content rules.)':
     '(Сервис не передал остаток этого ответа из-за своих правил о содержании.)',
   'The address of {model} is that of a web page, not of a service for programs.':
@@ -257,9 +257,9 @@ export const texts: Translation = {
     'Сохранить эту заметку для будущих задач в этом пространстве?',
   'Keep this note for this session?': 'Сохранить эту заметку для этой сессии?',
   'It may run what agents have written: {files}':
-    'Она может запустить то, что написали агенты: {files}',
+    'Команда может запустить файлы, которые написали агенты: {files}',
   'It may run what agents have written: {files} and {count} more':
-    'Она может запустить то, что написали агенты: {files} и ещё {count}',
+    'Команда может запустить файлы, которые написали агенты: {files} и ещё {count}',
   'The model thinks: "{reason}"': 'Мнение модели: «{reason}»',
   "{model} can't judge steps reliably, so Quelix asks you.":
     '{model} не умеет надёжно оценивать шаги, поэтому Quelix спрашивает вас.',

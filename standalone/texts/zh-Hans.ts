@@ -233,9 +233,9 @@ export const texts: Translation = {
   'Keep this note for all your future tasks?': '要保存这条笔记供以后的所有任务使用吗？',
   'Keep this note for future tasks in this Space?': '要保存这条笔记供此 Space 以后的任务使用吗？',
   'Keep this note for this session?': '要保存这条笔记供此会话使用吗？',
-  'It may run what agents have written: {files}': '它可能会运行智能体编写的文件：{files}',
+  'It may run what agents have written: {files}': '此命令可能会运行智能体编写的文件：{files}',
   'It may run what agents have written: {files} and {count} more':
-    '它可能会运行智能体编写的文件：{files}，另有 {count} 个',
+    '此命令可能会运行智能体编写的文件：{files}，另有 {count} 个',
   'The model thinks: "{reason}"': '模型认为：“{reason}”',
   "{model} can't judge steps reliably, so Quelix asks you.":
     '{model} 无法可靠地判断各个步骤，因此 Quelix 会询问您。',
@@ -271,7 +271,7 @@ export const texts: Translation = {
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '“始终允许”也适用于此 Space 以后的任务，直到您选择其他批准模式。',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
-    '“始终允许”也适用于此 Space 以后的任务，直到您选择其他批准模式，或命令中的文件、package.json 等文件发生更改。其他文件的更改不影响此项允许。',
+    '“始终允许”也适用于此 Space 以后的任务，直到您选择其他批准模式，或命令中的文件、package.json 等文件发生更改。其他文件的更改没有影响。',
   'Use a web page': '操作网页',
   'Click "{name}" on {place}?': '要点击 {place} 上的“{name}”吗？',
   'Click "{name}" at "{around}" on {place}?': '要点击 {place} 上“{around}”处的“{name}”吗？',

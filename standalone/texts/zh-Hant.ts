@@ -235,9 +235,9 @@ export const texts: Translation = {
   'Keep this note for all your future tasks?': '要儲存這則筆記供以後的所有任務使用嗎？',
   'Keep this note for future tasks in this Space?': '要儲存這則筆記供此 Space 以後的任務使用嗎？',
   'Keep this note for this session?': '要儲存這則筆記供此工作階段使用嗎？',
-  'It may run what agents have written: {files}': '它可能會執行智能體編寫的檔案：{files}',
+  'It may run what agents have written: {files}': '此指令可能會執行智能體編寫的檔案：{files}',
   'It may run what agents have written: {files} and {count} more':
-    '它可能會執行智能體編寫的檔案：{files}，另有 {count} 個',
+    '此指令可能會執行智能體編寫的檔案：{files}，另有 {count} 個',
   'The model thinks: "{reason}"': '模型認為：「{reason}」',
   "{model} can't judge steps reliably, so Quelix asks you.":
     '{model} 無法可靠地判斷各個步驟，因此 Quelix 會詢問您。',
@@ -273,7 +273,7 @@ export const texts: Translation = {
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode.':
     '「一律允許」也適用於此 Space 以後的任務，直到您選擇其他批准模式。',
   '"Always allow" also covers later tasks in this Space, until you choose another approval mode or a file in the command, package.json or the like changes. Changes to other files don\'t matter.':
-    '「一律允許」也適用於此 Space 以後的任務，直到您選擇其他批准模式，或指令中的檔案、package.json 等檔案有變更。其他檔案的變更不影響此項允許。',
+    '「一律允許」也適用於此 Space 以後的任務，直到您選擇其他批准模式，或指令中的檔案、package.json 等檔案有變更。其他檔案的變更沒有影響。',
   'Use a web page': '操作網頁',
   'Click "{name}" on {place}?': '要按一下 {place} 上的「{name}」嗎？',
   'Click "{name}" at "{around}" on {place}?': '要按一下 {place} 上「{around}」處的「{name}」嗎？',
