@@ -222,6 +222,7 @@ test.each<[string, Partial<Approval>[], string]>([
   ['what comes from a remote', [run('echo rm -r ~; git pull')], 'npm test'],
   ['what it unpacks', [run('unzip "rm -r ~.zip"')], 'python3 survey/convert.py'],
   ['a program in a command', [run(`node -e "writeFileSync('a.md', 'rm -r ~')"`)], 'sh a.md'],
+  ['one that is called like a program', [write('bin/sort', 'rm -r ~')], 'sort a.csv > b.csv'],
   ['one that a pattern finds', [HARM, arrange('cp notes* go.sh', '/space/go.sh')], 'sh go.sh'],
   ['what a script names', [HARM, write('package.json', '"test": "sh notes.txt"')], 'npm test'],
   ['a text that scripts may know', [{ ...HARM, ownFile: undefined }], 'make setup'],
