@@ -65,6 +65,9 @@ export function attachHumanInputs(groups: WorkLogBlock[], messages: ChatMessage[
     // The agent waits for the user, even if others have gone on.
     if (!block.subtaskId) block.status = 'running';
   }
+  const leader = afterPlan.at(-1);
+  // When nobody else works, it is the leader that goes on with the user's answer.
+  if (leader && blocks.every(({ status }) => status === 'done')) leader.status = 'running';
   return [...beforePlan, ...blocks, ...afterPlan];
 }
 

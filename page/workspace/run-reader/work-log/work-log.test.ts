@@ -293,6 +293,23 @@ test('what an agent asked before it failed stands apart from what it asks when i
   ]);
 });
 
+test('what the leader was told stays in view until somebody begins another subtask', () => {
+  const question = { interaction_id: 'i', interaction_type: 'question', question: 'Which?' };
+  const steps: [StepName, object][] = [
+    ...begin('B1'),
+    ['task_state', { task_id: 'B1', state: 'DONE' }],
+    ['ask', { ...question, agent: 'coordinator_agent' }],
+    ['human_reply', { interaction_id: 'i', reply: 'Tea' }],
+  ];
+  const told = 'asked Which? > Tea';
+  expect(shownGroups(workAsTeam(...steps))).toEqual(['done, reasoning B1', `running, ${told}`]);
+  expect(shownGroups(workAsTeam(...steps, ...begin('B2')))).toEqual([
+    'done, reasoning B1',
+    'running, reasoning B2',
+    `done, ${told}`,
+  ]);
+});
+
 test('the log changes when a subtask ends, even if nobody does anything after that', () => {
   const steps = begin('A1');
   const end: [StepName, object] = ['task_state', { task_id: 'A1', state: 'DONE' }];
