@@ -101,7 +101,11 @@ test.each([
     'tea.js',
     false,
   ],
-  ["sort -t ';' -k2 a.csv > b.csv; jq '.[] | .tea' a.json >> out/b.json", 'tea.js', false],
+  [
+    "sort -t ';' -k2 a.csv > b.csv; jq '.[] | .tea' a.json >> out/b.json; ls -l out",
+    'tea.js',
+    false,
+  ],
   ["mkdir -p out && cat > out/plan.md <<'E'\n`./tea`\nE", 'pot.js', false],
   ['sort --compress-program=./tea a.csv > b.csv', 'tea', true],
   ['sort -{-compress-program=./run,n} a.csv > b.csv', 'tea.js', true],

@@ -268,7 +268,7 @@ export const INDIRECT = /[*?[{$`]|\bxargs\b/;
 const TAME =
   /^(cat|cd|chmod|cp|date|df|diff|du|echo|file|grep|head|hostname|ln|ls|mkdir|mv|pwd|rm|rmdir|sleep|stat|tail|touch|uname|wc|whoami)(\s[^<>()$`]*)?$|^([\w-]+ --version|(node|npm) -v)$/;
 const PRINTING = new Set(
-  'awk cat column comm cut date echo grep head jq nl paste printf sed seq sort tac tail tr uniq wc'.split(
+  'awk cat column comm cut date echo grep head jq ls nl paste printf pwd sed seq sort tac tail tr uniq wc'.split(
     ' ',
   ),
 );
