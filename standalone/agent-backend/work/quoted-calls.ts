@@ -1,5 +1,6 @@
 import { isRecord } from '#api/json.ts';
 import type { Entry } from './conversation-entry.ts';
+import { holdsOwnCall, type Tools } from './model/calls-in-text.ts';
 import type { ToolCall } from './model/model.ts';
 
 /** Comparing more could take very long, and wouldn't tell more. */
@@ -38,11 +39,20 @@ export class ShownTexts {
     });
   }
 
+  /** Whether all calls in the text are among them. One that is incomplete must be there letter by letter. */
+  holdAllCallsIn(text: string, tools: Tools): boolean {
+    return !holdsOwnCall(text, tools, (written, calls) => {
+      if (calls.length > 0) return calls.every((call) => this.hold(call, true));
+      const begun = lettersOf(wordsOf(written));
+      return this.texts.some(({ letters }) => letters.includes(begun));
+    });
+  }
+
   /**
    * Whether one of them holds the name of the tool and all texts that it is given. `isCommonName` is whether
    * that name counts only where it is written as in a call.
    */
-  hold({ name, input }: ToolCall, isCommonName: boolean): boolean {
+  hold({ name, input }: Pick<ToolCall, 'name' | 'input'>, isCommonName: boolean): boolean {
     const tool = lettersOf(wordsOf(name)).replace(/s$/, '');
     const asInCall = `[{<=]${NEAR}${tool}|${tool}s?\\(|${tool}${NEAR}[{<]`;
     const named = new RegExp(isCommonName ? asInCall : tool, 'u');

@@ -10,6 +10,7 @@ import { type Model, messageOf } from './model/model.ts';
 import { findFault, withNoteOnCall } from './model/useless-answer.ts';
 import { retryingModel } from './model/wait-and-retry.ts';
 import { hasCalledTools } from './model/weak-model.ts';
+import { ShownTexts } from './quoted-calls.ts';
 import { prepareAgents } from './run-agents.ts';
 import { literalActions, literalAnswer, needsModel } from './tasks-without-model.ts';
 import { findReminder, withNoteOnChange } from './unfinished-work.ts';
@@ -103,7 +104,9 @@ async function workWithModel(run: Run, agent: Agent, given: Model): Promise<stri
     await run.mayGoOn();
     const answer = await askModel(run, agent, model, { isNew, told });
     shownWork.used(answer.tokens);
-    const fault = findFault(answer, { tools, told });
+    const isQuotation = (text: string) =>
+      new ShownTexts(conversation.entries, Object.keys(tools)).holdAllCallsIn(text, tools);
+    const fault = findFault(answer, { tools, isQuotation, told });
     if (fault) {
       if (fault.failure) shownWork.withdraw();
       else shownWork.keep();

@@ -110,6 +110,31 @@ export function callAtEnd(thoughts: string, tools: Tools): string {
   return '';
 }
 
+/**
+ * Whether the text holds a call that isn't a quotation. `isQuoted` is given each as it is written, and as it is
+ * read: nothing if it is incomplete.
+ */
+export function holdsOwnCall(
+  text: string,
+  tools: Tools,
+  isQuoted: (written: string, calls: Written[]) => boolean,
+): boolean {
+  let rest = '';
+  let at = 0;
+  for (const { 0: begun, index } of text.matchAll(ANY_CALL)) {
+    if (index < at) continue;
+    const { calls, end } = readCalls(text, index, tools);
+    const isRead = calls.length > 0;
+    const line = begun + (matchAt(REST_OF_LINE, text, index + begun.length)?.[0] ?? '');
+    const written = isRead ? text.slice(index, end) : line;
+    const isOwn = !isQuoted(written, calls);
+    if (isOwn && isRead) return true;
+    rest += text.slice(at, isOwn ? end : index);
+    at = isOwn ? end : index + written.length;
+  }
+  return holdsCall(rest + text.slice(at), tools);
+}
+
 /** Whether the text is meant as calls and nothing else, and can't be read. */
 function isBrokenCall(text: string, tools: Tools): boolean {
   const start = text.search(BEGUN_CALL);
@@ -167,6 +192,13 @@ const INPUT_LINE = /\s*\**Action Input\**:\**[^\S\n]*["']?([^\s{"'<][^\n"']*)["'
 /** In which calls may be wrapped. */
 const WRAPPERS = ['tool_calls', 'tool_call', 'function_call', 'function'];
 const NAME_KEYS = ['name', 'tool', 'tool_name', 'function', 'action'];
+/** More of it would tell no more. */
+const REST_OF_LINE = /.{0,500}/y;
+/** How calls begin, wherever they stand. */
+const ANY_CALL = new RegExp(
+  `${MARKED}|\\{\\s*["'](?:${[...WRAPPERS, ...NAME_KEYS].join('|')})["']|${CODE}`,
+  'gi',
+);
 /** What is written like a call, with such a name, is one even if there is no such tool. */
 const LIKE_TOOL = /[a-z\d][_.-][a-z]|[a-z][A-Z]/;
 

@@ -22,6 +22,8 @@ const MISSING =
 
 interface Known {
   tools: object;
+  /** Whether all calls in a text only repeat what the agent has read. */
+  isQuotation(text: string): boolean;
   /** The advice that its latest answers have led to, in a row. */
   told: string[];
 }
@@ -29,10 +31,12 @@ interface Known {
 /** Returns null if the agent can go on with the answer. */
 export function findFault(
   { text, calls, isCallBroken, isCallMissing, isFiltered }: Answer,
-  { tools, told }: Known,
+  { tools, isQuotation, told }: Known,
 ): Fault | null {
   if (calls.length > 0) return null;
-  if (isCallBroken) {
+  // Whoever only shows a call must not be advised to make it.
+  const isQuoted = holdsCall(text, tools) && isQuotation(text);
+  if (isCallBroken && !isQuoted) {
     return {
       advice: BROKEN,
       failure: (model) =>
@@ -43,7 +47,8 @@ export function findFault(
     };
   }
   if (text) {
-    if (holdsCall(text, tools)) return told.includes(CALL_ALONE) ? null : { advice: CALL_ALONE };
+    if (!isQuoted && holdsCall(text, tools))
+      return told.includes(CALL_ALONE) ? null : { advice: CALL_ALONE };
     // Some services say of every answer that a call is missing.
     return isCallMissing && told.length === 0 ? { advice: MISSING } : null;
   }
