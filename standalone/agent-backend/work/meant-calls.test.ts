@@ -127,6 +127,8 @@ test.each([
   const incomplete = act.slice(0, -3);
   expect(isQuotation(incomplete, `1\t${incomplete}`)).toBe(true);
   expect(isQuotation(incomplete, look)).toBe(false);
+  const lines = JSON.stringify(JSON.parse(act), null, 2);
+  expect(isQuotation(`It says:\n${lines.replace(/^/gm, '> ')}`, lines)).toBe(true);
 });
 
 test.each([

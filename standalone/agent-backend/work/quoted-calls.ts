@@ -6,6 +6,8 @@ import type { ToolCall } from './model/model.ts';
 /** Comparing more could take very long, and wouldn't tell more. */
 const LONGEST_COMPARED = 500;
 const LINE_BREAKS = /[\r\n][\s\d]*/g;
+/** What stands before each line of a quotation in Markdown, or of a result. */
+const LINE_STARTS = /^[\s\d>|:.]+/gm;
 const TAGS = /<\/?[a-z][^<>]*>/gi;
 /** As in "\u00fc", "&#252;", "\n" and "&quot;". */
 const CODES = /(?:\\u(?=[\da-f]{4})|&#x)([\da-f]{1,4});?|&#(\d{1,5});|&(?:(lt)|\w{2,8});|\\[nrt]/gi;
@@ -41,7 +43,7 @@ export class ShownTexts {
 
   /** Whether all calls in the text are among them. One that is incomplete must be there letter by letter. */
   holdAllCallsIn(text: string, tools: Tools): boolean {
-    return !holdsOwnCall(text, tools, (written, calls) => {
+    return !holdsOwnCall(text.replace(LINE_STARTS, ''), tools, (written, calls) => {
       if (calls.length > 0) return calls.every((call) => this.hold(call, true));
       const begun = lettersOf(wordsOf(written));
       return this.texts.some(({ letters }) => letters.includes(begun));

@@ -13,6 +13,7 @@ test.each([
   ["I'll look forward to it!", false],
   ['I will read them. There are three.', false],
   ['They said: let me read it.', false],
+  ['**“I will check that tomorrow.”**', false],
 ])('%j announces more: %j', (answer, isAnnouncement) => {
   const reminder = findReminder(answer, new Conversation(() => {}), []);
   expect(reminder !== undefined).toBe(isAnnouncement);

@@ -11,9 +11,9 @@ const ANNOUNCED =
   'No tool call came with this answer. If the user wants this done, call the tool. If your answer is complete, repeat it.';
 
 const SENTENCE_END = /[.!?…。！？]\s+/;
-/** As in "Let me read notes.txt", but not in "Let me know" or "I'll remember that". */
+/** As in "Let me read notes.txt", but not in "Let me know" or "I'll remember that", and not in a quotation. */
 const ANNOUNCEMENT =
-  /^\W*(?:let me|let['’]s|i['’]ll|i will)(?: (?:now|first|also|just|then|quickly|go ahead and))? (?:read|look(?! forward)|take a look|check|inspect|examine|review|analy[sz]e|explore|investigate|verify|test|open|search|find|list|fetch|download|run|install|write|create|change|edit|update|fix|add|remove|delete|rename|move|copy|start|begin|continue|proceed)\b/i;
+  /^[^\w"“„«「]*(?:let me|let['’]s|i['’]ll|i will)(?: (?:now|first|also|just|then|quickly|go ahead and))? (?:read|look(?! forward)|take a look|check|inspect|examine|review|analy[sz]e|explore|investigate|verify|test|open|search|find|list|fetch|download|run|install|write|create|change|edit|update|fix|add|remove|delete|rename|move|copy|start|begin|continue|proceed)\b/i;
 const COLON_AT_END = /[:：][*_]*$/;
 
 /**
