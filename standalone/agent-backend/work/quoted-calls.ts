@@ -7,7 +7,7 @@ import type { ToolCall } from './model/model.ts';
 const LONGEST_COMPARED = 500;
 const LINE_BREAKS = /[\r\n][\s\d]*/g;
 /** What stands before each line of a quotation in Markdown, or of a result. */
-const LINE_STARTS = /^[\s\d>|:.]+/gm;
+const LINE_STARTS = /^[\s\d>|:.*-]+/gm;
 const TAGS = /<\/?[a-z][^<>]*>/gi;
 /** As in "\u00fc", "&#252;", "\n" and "&quot;". */
 const CODES = /(?:\\u(?=[\da-f]{4})|&#x)([\da-f]{1,4});?|&#(\d{1,5});|&(?:(lt)|\w{2,8});|\\[nrt]/gi;

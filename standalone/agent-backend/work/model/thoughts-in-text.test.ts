@@ -28,6 +28,7 @@ test.each([
   ['Write <think>a</think>.', 'Write <think>a</think>.'],
   ['text.split("</think>")[1]', 'text.split("</think>")[1]'],
   ['It ends with `</think>`.', 'It ends with `</think>`.'],
+  ['終わりは「</think>」です。', '終わりは「</think>」です。'],
   ['Mark thoughts with [THINK] and [/THINK].', 'Mark thoughts with [THINK] and [/THINK].'],
 ])('of %j the user reads %j', (written, text) => {
   expect(withoutThoughts(written)).toBe(text);

@@ -4,9 +4,9 @@ const END = '</think>';
  * Both, unless the end stands between quotation marks: then the text speaks of it. A mark after a word closes
  * something else.
  */
-const TAGS = /(?<!\w[\w.!?])(["'`])<\/think>\\?\1|[“„«‘]<\/think>[”“»’]|<\/?think>/g;
+const TAGS = /(?<!\w[\w.!?])(["'`])<\/think>\\?\1|[“„«‘「『]<\/think>[”“»’」』]|<\/?think>/g;
 /** Only the next letter tells whether this is such an end. */
-const UNDECIDED = /["'`“„«‘]<\/think>\\?$/;
+const UNDECIDED = /["'`“„«‘「『]<\/think>\\?$/;
 /** Others, which always mark both ends. */
 const OTHER_FORMS: [start: RegExp, end: string][] = [
   [/^\s*\[THINK\]/, '[/THINK]'],
