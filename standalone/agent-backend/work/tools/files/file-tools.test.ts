@@ -763,6 +763,7 @@ test.each([
   ['thé', 'THÉ glacé'],
   ['1;$', 'price = 1;'],
   ['1;\\r', 'price = 1;'],
+  ['1;\\u{0D}', 'price = 1;'],
   ['needle', `${'x'.repeat(250)}needle${'y'.repeat(250)}`],
 ])('a search for %s finds its line', async (pattern, line) => {
   await put('tea.md', 'Tea (green)\nTea (black)');

@@ -14,8 +14,8 @@ const MOST_MATCHES = 200;
 const MOST_PROBLEMS = 5;
 /** How many characters of a long line are shown on each side of a match. */
 const CONTEXT = 250;
-/** In an expression: the character before the line ends of Windows. */
-const RETURN = /\r|\\(r|x0d)/i;
+/** In an expression: the first character of the line ends of Windows, as in "\r", "\x0D", "\x{d}" or "\u000D". */
+const RETURN = /\r|\\(r|[xu][{0]*d)/i;
 /** In a glob. Not "./" or "../". */
 const HIDDEN_NAME = /(^|[/{,])\.(?!\.?\/)/;
 
