@@ -19,11 +19,14 @@ test.each([
   expect(reminder !== undefined).toBe(isAnnouncement);
 });
 
-test('a note says that the last change failed, even if nobody knows to which file', () => {
+test.each([
+  ['{"pa', 'a file'],
+  [{ path: 'my_tea/__init__.py' }, 'my_tea/\\_\\_init\\_\\_.py'],
+])('a note says that the last change failed, whatever is known of the file: %j', (input, file) => {
   const conversation = new Conversation(() => {});
-  const call = { id: '1', name: 'write_file', input: '{"pa' };
+  const call = { id: '1', name: 'write_file', input };
   conversation.add({ result: 'Error: The arguments are no complete JSON object.', call });
   expect(withNoteOnChange('Done.', conversation)).toBe(
-    'Done.\n\n(The last change to a file failed.)',
+    `Done.\n\n(The last change to ${file} failed.)`,
   );
 });

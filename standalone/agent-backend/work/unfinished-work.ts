@@ -14,6 +14,8 @@ const SENTENCE_END = /[.!?…。！？]\s+/;
 /** As in "Let me read notes.txt", but not in "Let me know" or "I'll remember that", and not in a quotation. */
 const ANNOUNCEMENT =
   /^[^\w"“„«「]*(?:let me|let['’]s|i['’]ll|i will)(?: (?:now|first|also|just|then|quickly|go ahead and))? (?:read|look(?! forward)|take a look|check|inspect|examine|review|analy[sz]e|explore|investigate|verify|test|open|search|find|list|fetch|download|run|install|write|create|change|edit|update|fix|add|remove|delete|rename|move|copy|start|begin|continue|proceed)\b/i;
+/** What Markdown would take for marks in a name such as "__init__.py". */
+const EMPHASIS = /\*|(?<![^\W_])_|_(?![^\W_])/g;
 const COLON_AT_END = /[:：][*_]*$/;
 
 /**
@@ -43,7 +45,7 @@ export function withNoteOnChange(answer: string, conversation: Conversation): st
   const { path } = Object(change.input);
   const note =
     typeof path === 'string' && path
-      ? say('(The last change to {file} failed.)', { file: path })
+      ? say('(The last change to {file} failed.)', { file: path.replace(EMPHASIS, '\\$&') })
       : say('(The last change to a file failed.)');
   return `${answer}\n\n${note}`;
 }
