@@ -19,10 +19,13 @@ import { openPageAgent, refsOf } from './testing/page-agent.ts';
 function plansWith(yes: string, no: string): string {
   const draw = (signs: string, tag: string) =>
     signs.replace(/[+-]/g, (sign) => `<${tag}><svg ${sign === '+' ? yes : no}/></svg> `);
-  return `<title>Plans</title><style>svg { width: 20px; height: 20px } td { width: 90px }</style>
+  const contacts = (...lines: string[]) =>
+    lines.map((line) => `<li><svg><path d=M${line.replace(' ', ',0 /></svg> ')}`).join('');
+  return `<title>Plans</title><style>ul { margin: 0 } svg { width: 20px; height: 20px } td { width: 90px }</style>
     <h2>Solo</h2><ul>${draw('+Films -Offline', 'li')}</ul><h2>Home</h2><ul>${draw('+Films +Offline', 'li')}</ul>
     <table><tr><td>Family${draw('--+', 'td')}<tr><td>Films${draw('+++', 'td')}</table>
-    <ul>${['7 030 123456', '7 030 123457', '8 ann@example.com'].map((line) => `<li><svg><path d=M${line.replace(' ', ',0 /></svg> ')}`).join('')}</ul>`;
+    <ul>${contacts('7 030 123456', '7 030 123457', '8 ann@example.com')}</ul>
+    <ul>${contacts('5 Phone: 030 1234567', '5 Fax: 030 1234568', '6 ann@example.com')}</ul>`;
 }
 
 const PAGES: Record<string, string> = {
@@ -301,6 +304,10 @@ const PAGES: Record<string, string> = {
     'class="lucide lucide-check"><path d=M1,0',
     'class="lucide lucide-x"><path d=M2,0',
   ),
+  // Screen readers aren't told the signs, and only a color tells those in the cells apart.
+  '/hidden-signs': `<title>Signs</title><style>svg { width: 9px; height: 9px; fill: currentColor }</style><h2>Solo</h2>
+    <ul>${['✓</b> Films', '✓</b> Music', '✗</b> Offline'].map((line) => `<li><b aria-hidden=true>${line}`).join('')}</ul>
+    <table>${['green', 'red', 'red'].map((color) => `<tr><td>Plan<td style="color: ${color}"><svg><path d=M3,0 /></svg>`).join('')}</table>`,
   '/unnamed-plans': plansWith('><path d=M1,0', '><path d=M2,0'),
   // Only a color shows what is chosen. The focus and the click change buttons that do nothing, too.
   '/sizes': `<title>Sizes</title><div><button class=on>S</button><button>M</button></div>
@@ -698,10 +705,16 @@ test('pictures that say what is included are told by their names, or as such tha
 | Films | (lucide-check) | (lucide-check) | (lucide-check) |
 030 123456
 030 123457
+ann@example.com
+Phone: 030 1234567
+Fax: 030 1234568
 ann@example.com`);
   const unnamed = await textOf('unnamed-plans');
   expect(unnamed).toMatch(/\(sign A, which can't be read: .*\) Films\n\(sign B\) Offline/);
   expect(unnamed).toContain('| Family | (sign B) | (sign B) | (sign A) |');
+  const hidden = await textOf('hidden-signs');
+  expect(hidden).toContain('(✓) Films\n(✓) Music\n(✗) Offline\n');
+  expect(hidden).toMatch(/\(sign A, .*\n\| Plan \| \(sign B\) \|\n\| Plan \| \(sign B\)/);
 });
 
 test('what a page asks for in a dialog is answered by the agent, or cancelled, before anything else', async () => {

@@ -3,12 +3,17 @@ import { iconOf } from './missing-names.ts';
 import type { PageElement } from './unheard-by-screen-readers.ts';
 
 const UNREADABLE = "which can't be read: ask the user before you choose by such signs";
-const CELL = /^(td|cell|gridcell)$/;
+const CELL = /^(td|cell|gridcell|dd)$/;
 const ITEM = /^(li|listitem)$/;
-const TABLE = /^(table|grid|treegrid)$/;
+const TABLE = /^(table|grid|treegrid|dl)$/;
 const USED = /^(a|button|summary|link|tab|option|menuitem.*|treeitem|switch)$/;
 /** Fonts for pictures have letters of their own. */
 const GLYPHS = /^\p{Co}+$/u;
+/** What texts can draw in place of a picture. Others, such as arrows and smileys, mostly only adorn a text. */
+const MARK = /^[✓✔✅☑✗✘✕✖×❌❎☒●○+–—−-]\uFE0F?$/u;
+/** Some fonts draw one picture for a whole word. */
+const DRAWN_WORD = /^[a-z_]{4,}$/;
+const PHONE = /(?:\+|\(|\b0)(?:[\s()./-]*\d){8}|\b\d{3}[-.]\d{3}[-.]\d{4}\b/;
 const PICTURE = /^(img|svg|canvas|video)$/;
 const USUAL_MARKER = /^[•◦▪‣▸–-]?$|[\p{L}\p{N}]/u;
 /** What the parts of a drawing say about its shape. */
@@ -77,7 +82,7 @@ export function nameLoneSigns(elements: Map<string, PageElement>): Map<string, s
   );
   // Each of several plans can have a list of the same items.
   compare(
-    ({ text }) => /\p{L}{2}/u.test(text) && text,
+    (sign) => /\p{L}{2}/u.test(sign.text) && !isContact(sign) && sign.text,
     () => true,
   );
 
@@ -98,7 +103,8 @@ export function nameLoneSigns(elements: Map<string, PageElement>): Map<string, s
 
 /** Phone numbers and addresses say themselves what they are. */
 function isContact({ text }: Sign): boolean {
-  return /\S@\S/.test(text) || (!/\p{L}/u.test(text) && text.replace(/\D/g, '').length > 5);
+  const isNumber = !/\p{L}/u.test(text) && text.replace(/\D/g, '').length > 5;
+  return isNumber || /\S@\S/.test(text) || PHONE.test(text);
 }
 
 /** Replaces names that several looks have, which would hide the difference. */
@@ -157,7 +163,7 @@ function findPictures(
   for (const [id, element] of elements) {
     const parts = partsOf.get(element.parent);
     if (parts) parts.push(element);
-    else if (!isPicture(element)) continue;
+    else if (!isPicture(element) && !isHiddenSign(element, elements)) continue;
     else if (element.height > SIZE.most) {
       for (const [around, one] of ancestorsOf(id, elements)) if (isItem(one)) cards.add(around);
     } else pictures.set(id, [element]);
@@ -178,7 +184,7 @@ function findPictures(
     const [, src = ''] = /url\("([^"]*)/.exec(first?.filling ?? '') ?? [];
     const picture = {
       shape: parts.map(shapeOf).join(' '),
-      color: ownColorOf(parts, elements.get(about)),
+      color: ownColorOf(parts, texts.has(about) ? about : elements.get(about)?.parent, elements),
       name:
         iconOf([...parts, ...wrappers.map(([, one]) => one)]) ||
         iconOf([{ tag: 'img', attributes: { src } }]) ||
@@ -191,10 +197,11 @@ function findPictures(
   return found;
 }
 
-/** Returns nothing for the color of the text beside it, or where the mouse may change it. */
-function ownColorOf(parts: PageElement[], about?: PageElement): string {
-  if (!about || parts[0]?.cursor === 'pointer') return '';
-  return parts.map(({ ink }) => ink.replaceAll(about.color, '')).join(' ');
+/** Returns nothing for the color of the texts around it, or where the mouse may change it. */
+function ownColorOf(parts: PageElement[], around = '', elements: Map<string, PageElement>): string {
+  const { color } = elements.get(around) ?? {};
+  if (!color || parts[0]?.cursor === 'pointer') return '';
+  return parts.map(({ ink }) => ink.replaceAll(color, '')).join(' ');
 }
 
 /** Returns where the part is that a picture is about, or -1. */
@@ -226,9 +233,11 @@ function findAbout(
 function readTexts(elements: Map<string, PageElement>) {
   const texts = new Map<string, string>();
   const explained = new Set<string>();
-  for (const [id, { tag, drawn, parent, isUnseen }] of [...elements].reverse()) {
-    const own =
-      texts.get(id) ?? (tag === '::marker' || GLYPHS.test(drawn.trim()) ? '' : drawn.trim());
+  for (const [id, element] of [...elements].reverse()) {
+    const { tag, drawn, parent, isUnseen } = element;
+    const isSign =
+      tag === '::marker' || GLYPHS.test(drawn.trim()) || isHiddenSign(element, elements);
+    const own = texts.get(id) ?? (isSign ? '' : drawn.trim());
     const after = texts.get(parent) ?? '';
     if (own && after.length <= LONGEST_ITEM) texts.set(parent, `${own} ${after}`.trim());
     if (own && (isUnseen || explained.has(id))) explained.add(parent);
@@ -255,6 +264,18 @@ const isNamed = ({ tag, attributes }: PageElement) =>
   tag === 'title' || Boolean(attributes['aria-label'] || attributes.title || attributes.alt);
 const shapeOf = ({ drawn, filling, attributes }: PageElement) =>
   [drawn, filling, ...SHAPES.map((name) => attributes[name])].filter(Boolean).join(' ');
+
+/** Whether it is a text that is drawn as a sign, and that screen readers aren't told. */
+function isHiddenSign(
+  { tag, drawn, width, height, parent }: PageElement,
+  elements: Map<string, PageElement>,
+): boolean {
+  const around = elements.get(parent);
+  if (tag !== '#text' || around?.attributes['aria-hidden'] !== 'true' || around.isTransparent)
+    return false;
+  const text = drawn.trim();
+  return MARK.test(text) || (DRAWN_WORD.test(text) && width <= height);
+}
 
 function isPicture({ tag, display, isTransparent, height, drawn, filling }: PageElement): boolean {
   if (!display || isTransparent || height < SIZE.least) return false;
