@@ -8,15 +8,18 @@ import '#page/foundation/texts/translation.ts';
 import { Toaster } from '#page/kit/components/toaster.tsx';
 import { TooltipProvider } from '#page/kit/components/tooltip.tsx';
 import { ThemeProvider } from '#page/kit/theme/theme-provider.tsx';
+import { connectRuns } from '#page/run-engine/chat/index.ts';
 import { takeLiveStep } from '#page/run-engine/chat/stream/take-steps.ts';
 import { beginTask, findRecorded } from '#page/run-engine/chat/task/recorded-tasks.ts';
-import { getProjectStore } from '#page/run-engine/projects/index.ts';
+import { getProjectStore, projectStore } from '#page/run-engine/projects/index.ts';
 import { newWorker } from '../agents/workforce.ts';
 import { useAgentBrowsers } from '../browser-views/agent-browsers.ts';
 import '#page/styles.css';
 import WorkforceExpandedOverlay from './workforce-expanded-overlay.tsx';
 
 // The page under test in workforce.browser.test.ts.
+
+connectRuns({ projects: projectStore });
 
 const PROJECT_ID = 'session';
 const TASK_ID = 'task';
