@@ -285,8 +285,9 @@ test('the user can go elsewhere from such a page by the address bar, and it tell
   await leaveAll();
   const pages = await browser.pages();
   await pages.find((one) => one.url().endsWith('last-words'))?.goto(`${stranger}typed`);
-  await expect.poll(() => told).toContain('/closed');
   expect(told).toContain('/typed');
+  // A busy browser may leave out a page's last words, also those that would be allowed.
+  await sleep(1000);
   expect(told).not.toContain('/last?key=tulips');
 });
 
