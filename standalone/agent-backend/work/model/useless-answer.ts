@@ -34,8 +34,9 @@ export function findFault(
   { tools, isQuotation, told }: Known,
 ): Fault | null {
   if (calls.length > 0) return null;
+  const hasCall = holdsCall(text, tools);
   // Whoever only shows a call must not be advised to make it.
-  const isQuoted = holdsCall(text, tools) && isQuotation(text);
+  const isQuoted = hasCall && isQuotation(text);
   if (isCallBroken && !isQuoted) {
     return {
       advice: BROKEN,
@@ -47,8 +48,7 @@ export function findFault(
     };
   }
   if (text) {
-    if (!isQuoted && holdsCall(text, tools))
-      return told.includes(CALL_ALONE) ? null : { advice: CALL_ALONE };
+    if (hasCall && !isQuoted) return told.includes(CALL_ALONE) ? null : { advice: CALL_ALONE };
     // Some services say of every answer that a call is missing.
     return isCallMissing && told.length === 0 ? { advice: MISSING } : null;
   }
