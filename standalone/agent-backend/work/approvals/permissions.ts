@@ -251,11 +251,16 @@ export class Permissions {
     const shown = [first, ...others.filter(({ coveredBy }) => coveredBy !== first.key)];
     const canLast = shown.every((part) => this.canLast(part));
     const aboutAlways = canLast ? explainLasting(first) : undefined;
+    const explanations = [
+      ...(reviewer?.explain(approval) ?? []),
+      explainExtent(this.asAsked(first)) ?? '',
+      aboutAlways ?? '',
+    ];
     const question = {
       interaction_type: 'approval',
       ...asker,
       title: showOnOneLine(first.title),
-      question: this.wholeQuestion(shown, first, aboutAlways, reviewer?.explain(approval)),
+      question: describe(shown, explanations),
       purpose: first.purpose && showDirectionMarks(first.purpose),
       shows_change: first.showsChange,
       about_always: aboutAlways,
@@ -332,17 +337,6 @@ export class Permissions {
     return this.space.lastingYeses !== undefined && !!part.lasting && !this.asksAboutRemote(part);
   }
 
-  /** The question also says what else a yes allows that holds for longer. The details follow a blank line. */
-  private wholeQuestion(
-    shown: Approval[],
-    first: Approval,
-    aboutAlways = '',
-    reasons: string[] = [],
-  ): string {
-    const extent = explainExtent(this.asAsked(first));
-    return describe(shown, [...reasons, extent ?? '', aboutAlways]);
-  }
-
   /** A file that an allowed command may run is asked about by itself, even if the task has created it. */
   private asAsked(approval: Approval): Approval {
     return this.commandThatRuns(approval) < 0 ? approval : { ...approval, ownFile: undefined };
@@ -371,6 +365,7 @@ function explainExtent(approval: Approval): string | undefined {
     : approval.covers;
 }
 
+/** The details follow a blank line. */
 function describe(parts: Approval[], explanations: string[] = []): string {
   const questions = new Set(parts.map(({ question }) => question));
   const details = new Set(parts.map((part) => showDirectionMarks(part.details ?? '')));
