@@ -15,7 +15,7 @@ import { MadeFiles } from '../agents-own-files.ts';
 import { Browsers } from '../browsers/browsers.ts';
 import { openPageAgent, refsOf } from './testing/page-agent.ts';
 
-/** What is included is only drawn: in lists, and in a table with columns of equal width. */
+/** What is included is only drawn: in lists, in a table with columns of equal width, and in one of plain boxes. */
 function plansWith(yes: string, no: string): string {
   const draw = (signs: string, tag: string) =>
     signs.replace(/[+-]/g, (sign) => `<${tag}><svg ${sign === '+' ? yes : no}/></svg> `);
@@ -24,6 +24,8 @@ function plansWith(yes: string, no: string): string {
   return `<title>Plans</title><style>ul { margin: 0 } svg { width: 20px; height: 20px } td { width: 90px }</style>
     <h2>Solo</h2><ul>${draw('+Films -Offline', 'li')}</ul><h2>Home</h2><ul>${draw('+Films +Offline', 'li')}</ul>
     <table><tr><td>Family${draw('--+', 'td')}<tr><td>Films${draw('+++', 'td')}</table>
+    <div style="display: grid; grid-template-columns: 2fr 1fr 1fr"><p>Kids${draw('+', 'p')}<p></p>
+      <p>Sport${draw('-+', 'p')}<p>Screens${draw('-', 'p')}<p>Two</div>
     <ul>${contacts('7 030 123456', '7 030 123457', '8 ann@example.com')}</ul>
     <ul>${contacts('5 Phone: 030 1234567', '5 Fax: 030 1234568', '6 ann@example.com')}</ul>`;
 }
@@ -293,6 +295,7 @@ const PAGES: Record<string, string> = {
     <p>Hera</p><div class=strip style="width: 100px"><div style="width: 70px"></div></div>
     <p>Inn <span>${'<img src=/moon.png style="width: 20px; height: 20px" alt="">'.repeat(3)}</span>
     <p>Jo <span><a href=/>${'</a><a href=/>'.repeat(3)}</a></span>
+    <p>Kai <b class=strip>Book now</b><p>Ken <span><svg><path d=M1,0 /></svg><svg><path d=M2,0 /></svg><svg><path d=M3,0 /></svg></span>
     <p>Kim <span id=kim></span><p id=lou></p><script>
       const half = (sign) => '<b style="position: relative"><i style="position: absolute; opacity: 0">' + stars(0, 1) + '</i>' + sign + '</b>';
       const choice = (drawn) => drawn.replace(/<svg.*?svg>/g, '<i role=radio aria-label=Lou style="display: inline-block">$&</i>');
@@ -703,6 +706,9 @@ test('pictures that say what is included are told by their names, or as such tha
 (lucide-check) Offline
 | Family | (lucide-x) | (lucide-x) | (lucide-check) |
 | Films | (lucide-check) | (lucide-check) | (lucide-check) |
+| Kids | (lucide-check) | (empty) |
+| Sport | (lucide-x) | (lucide-check) |
+| Screens | (lucide-x) | Two |
 030 123456
 030 123457
 ann@example.com

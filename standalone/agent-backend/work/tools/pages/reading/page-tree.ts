@@ -1,4 +1,5 @@
 import type { Page, SerializedAXNode } from 'puppeteer-core';
+import { putInRows } from './cells-of-boxes.ts';
 import { labelFields } from './field-labels.ts';
 import { nameLoneSigns } from './lone-signs.ts';
 import { nameByLabels, nameIcons } from './missing-names.ts';
@@ -40,10 +41,7 @@ export async function readTree(page: Page): Promise<PageNode | null> {
   if (!tree) return null;
   releaseMenus(tree, elements);
   readSigns(elements);
-  for (const [id, name] of nameLoneSigns(elements)) {
-    const element = elements.get(id);
-    if (element) element.loneSign = name;
-  }
+  nameLoneSigns(elements);
   addUnheard(tree, elements);
   const whole = complete(tree, elements);
   offerArrows(whole);
@@ -102,8 +100,8 @@ function addUnheard(tree: FullNode, elements: Map<string, PageElement>): void {
     return nodes.get(id) ?? (isPassedOver ? findAround(element.parent) : undefined);
   }
   const placeOf = (node: FullNode) => elements.get(idOf(node))?.place ?? -1;
-  for (const [id, { isLargePicture, isUpload, signs, parent, place }] of elements) {
-    const isUnheard = (isLargePicture || isUpload || signs) && !nodes.has(id);
+  for (const [id, { isLargePicture, isUpload, signs, loneSign, parent, place }] of elements) {
+    const isUnheard = (isLargePicture || isUpload || signs || loneSign) && !nodes.has(id);
     const around = isUnheard && elements.get(parent)?.display ? findAround(parent) : undefined;
     if (!around) continue;
     const [loaderId, backendNodeId] = id.split(' ');
@@ -211,6 +209,9 @@ function complete(
   }
   if (element?.signs) whole.children = [...whole.children, textNode(` (${element.signs}) `)];
   if (element?.loneSign) addBeforeText(whole, textNode(` (${element.loneSign}) `));
+  if (whole.children.some(({ id: inside }) => elements.get(inside)?.isBoxedCell)) {
+    whole.children = putInRows(whole.children, newNode);
+  }
   if (!around.isUsable) explainSymbols(whole);
   if ((isClickable || beginsHand) && !around.isUsable && !use) {
     const { width = 0, height = 0 } = element ?? {};
@@ -284,9 +285,11 @@ function addBeforeText(node: PageNode, sign: PageNode): void {
   else node.children = node.children.toSpliced(Math.max(at, 0), 0, sign);
 }
 
-function textNode(name: string): PageNode {
+const textNode = (name: string) => newNode('StaticText', name);
+
+function newNode(role: string, name: string): PageNode {
   const elementHandle = async () => null;
-  return complete({ role: 'StaticText', name, elementHandle }, new Map());
+  return complete({ role, name, elementHandle }, new Map());
 }
 
 function roleOfUnheard({ tag, isUpload }: PageElement): string | null {

@@ -98,7 +98,7 @@ export function readSigns(elements: Map<string, PageElement>): void {
     const around = elements.get(element.parent);
     if (!around || isNamed(around)) continue;
     tellDrawnText(element, around);
-    if (partsOf(element).length === 0) tellStrip(element, around);
+    if (element.tag !== '#text' && partsOf(element).length === 0) tellStrip(element, around);
   }
 }
 
@@ -130,6 +130,8 @@ function tellRows(rows: Row[]): void {
     const none = looks.at(-1) ?? '';
     const count = looks.findIndex((look) => look !== full);
     const rest = looks.slice(count + 1);
+    // These only adorn something.
+    if (new Set(looks).size === looks.length) continue;
     if (count < 0) alike.push({ first, signs, look: full });
     else if (rest.every((look) => look === none)) {
       // Half a sign is drawn above or below an empty one.
@@ -154,13 +156,13 @@ function tellRows(rows: Row[]): void {
   }
 }
 
-/** Returns how empty signs look, by the look of the filled ones before them. Half signs are never in a row. */
+/** Returns how empty signs look, by the look of the filled ones before them. Half signs directly follow those. */
 function findEmpty(rows: Row[]): Map<string, Set<string>> {
   const found = new Map<string, Set<string>>();
   for (const { signs } of rows) {
     const [full = '', ...others] = signs.map((sign) => sign.at(-1) ?? '');
     const [last = '', before] = others.toReversed();
-    if (last === full || last !== before) continue;
+    if (last === full || before === full) continue;
     found.set(full, (found.get(full) ?? new Set()).add(last));
   }
   return found;

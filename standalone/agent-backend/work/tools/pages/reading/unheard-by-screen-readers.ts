@@ -31,12 +31,16 @@ export interface PageElement {
   look: string;
   /** The text that is drawn, also by a style. */
   drawn: string;
+  /** How bold its text is. Some fonts for pictures draw others in bold. */
+  weight: string;
   /** The color of texts in it. */
   color: string;
   /** The color in which its text or shape is drawn. */
   ink: string;
   /** The pictures with which a style fills it. */
   filling: string;
+  /** The color of its box, or of the line below. */
+  paint: string;
   /** In pixels, as are the following. */
   left: number;
   top: number;
@@ -46,6 +50,8 @@ export interface PageElement {
   signs?: string;
   /** What single signs in it are called, such as the cross before what a plan doesn't include. */
   loneSign?: string;
+  /** Whether `loneSign` is all that a cell has in a table of plain boxes. */
+  isBoxedCell?: boolean;
   /** The id of the element around it. */
   parent: string;
   /** How many elements and texts of its document come before it. */
@@ -57,9 +63,11 @@ const STYLES = [
   ...['visibility', 'width', 'height', 'opacity'],
   ...['color', 'fill', 'background-image'],
   ...['stroke', 'mask-image', 'background-position'],
+  ...['font-weight', 'background-color', 'border-bottom-width', 'border-bottom-color'],
 ];
 /** The attributes that say what a picture shows. */
 const SHAPES = ['src', 'd', 'points', 'href', 'xlink:href'];
+const INVISIBLE = 'rgba(0, 0, 0, 0)';
 const TEXT_ELEMENT = /^(span|s|del|strike|p)$/;
 const PICTURE = /^(img|canvas|svg)$/;
 /** In pixels. Smaller pictures are mostly symbols. */
@@ -103,7 +111,8 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
         const { bounds: [left = 0, top = 0, width = 0, height = 0] = [], drawn = '' } =
           boxes.get(place) ?? {};
         const shapes = SHAPES.map((name) => attributes[name]);
-        const [color = '', fill, image = '', stroke, mask = '', offset] = box.slice(4);
+        const [color = '', fill, image = '', stroke, mask = '', offset, weight = '', ...paint] =
+          box.slice(4);
         const isMasked = mask.includes('url(');
         const parent = ids[nodes.parentIndex?.[place] ?? -1] ?? '';
         // The line through a text doesn't reach into these.
@@ -129,9 +138,11 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           isTransparent: isTransparent(box),
           look: [drawn, ...shapes, ...box.slice(3, 7)].filter(Boolean).join(' '),
           drawn,
+          weight,
           color,
           ink: drawn || isMasked ? color : `${fill} ${stroke}`,
           filling: isMasked || image.includes('url(') ? `${image} ${mask} ${offset}` : '',
+          paint: paintOf(paint),
           left,
           top,
           width,
@@ -162,6 +173,11 @@ function strikeHeardTexts(elements: Map<string, PageElement>): void {
 
 export function idOf(node: { loaderId?: string; backendNodeId?: number }): string {
   return `${node.loaderId} ${node.backendNodeId}`;
+}
+
+function paintOf([inside = '', lineWidth, line = '']: string[]): string {
+  const drawn = [inside, lineWidth === '0px' ? '' : line];
+  return drawn.filter((color) => color && color !== INVISIBLE).join(' ');
 }
 
 function isLarge([visibility, width = '', height = '']: string[]): boolean {
