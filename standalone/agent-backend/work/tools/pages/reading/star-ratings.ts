@@ -1,4 +1,4 @@
-import { isCell } from './lone-signs.ts';
+import { isCell } from './signs-on-page.ts';
 import type { PageElement } from './unheard-by-screen-readers.ts';
 
 const UNREADABLE = "signs that can't be read: ask the user before you choose by them";
