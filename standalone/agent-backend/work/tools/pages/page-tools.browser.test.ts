@@ -30,6 +30,9 @@ function plansWith(yes: string, no: string): string {
     <ul>${contacts('5 Phone: 030 1234567', '5 Fax: 030 1234568', '6 ann@example.com')}</ul>`;
 }
 
+const drawSigns = (page: string) =>
+  page.replace(/(?<=>)[+*-]/g, (sign) => `<svg><path d=M${'+-*'.indexOf(sign)},0 /></svg>`);
+
 const PAGES: Record<string, string> = {
   '/': `<title>Form</title><label>Name <input></label>
     <button onclick="window.open('/terms')">Terms</button>`,
@@ -312,6 +315,13 @@ const PAGES: Record<string, string> = {
     <ul>${['✓</b> Films', '✓</b> Music', '✗</b> Offline'].map((line) => `<li><b aria-hidden=true>${line}`).join('')}</ul>
     <table>${['green', 'red', 'red'].map((color) => `<tr><td>Plan<td style="color: ${color}"><svg><path d=M3,0 /></svg>`).join('')}</table>`,
   '/unnamed-plans': plansWith('><path d=M1,0', '><path d=M2,0'),
+  // Beside the signs stand bars, buttons and long texts, and some signs only take their room.
+  '/servers':
+    drawSigns(`<title>Servers</title><style>svg { width: 9px; height: 9px } div { display: flex; align-items: start }
+      p { width: 90px; margin: 0 } i { display: block; height: 9px; background: red }</style>
+    ${['Mail<p>+<p>-', 'Web<p>-<p>+', 'Chat<p>+<p>'].map((line) => `<div><p>${line}<p><i></i><p><button onclick="this.closest('div').remove()">Stop</button></div>`).join('')}
+    <div onclick="document.title = 'Log'" style="cursor: pointer"><p>Log<p>+<p>Kept for as long as you like<p>-</div>
+    <table><tr><td>Files<td>*<tr><td>News<td>&nbsp;<tr><td>Notes<td><b style="visibility: hidden">*</b></table>`),
   // Only a color shows what is chosen. The focus and the click change buttons that do nothing, too.
   '/sizes': `<title>Sizes</title><div><button class=on>S</button><button>M</button></div>
     <p><button>Help</button><button>News</button></p><script>
@@ -721,6 +731,22 @@ ann@example.com`);
   const hidden = await textOf('hidden-signs');
   expect(hidden).toContain('(✓) Films\n(✓) Music\n(✗) Offline\n');
   expect(hidden).toMatch(/\(sign A, .*\n\| Plan \| \(sign B\) \|\n\| Plan \| \(sign B\)/);
+});
+
+test('signs leave what is beside them as it is, and the same ones always have the same name', async () => {
+  const use = openAgent();
+  const page = await use('open_page', { url: `${address}/servers` });
+  const rows = page.replace(/, which can't be read[^)]*|\[e\d+\] /g, '');
+  expect(rows).toContain(`| Mail | (sign A) | (sign B) |  | button "Stop" |
+| Web | (sign B) | (sign A) |  | button "Stop" |
+| Chat | (sign A) | (empty) |  | button "Stop" |
+button "Log Kept for as long as you like"
+| Log | (sign A) | Kept for as long as you like | (sign B) |
+| Files | (sign C) |
+| News |  |
+| Notes |  |`);
+  const after = await use('click', { ref: refOf(page, 'Stop') });
+  expect(refsOf(after, 'Stop')).toEqual(refsOf(page, 'Stop').slice(1));
 });
 
 test('what a page asks for in a dialog is answered by the agent, or cancelled, before anything else', async () => {

@@ -82,6 +82,11 @@ function placesOf([, { left, top, width, height }]: Box): string[] {
   ];
 }
 
+function hasBeside({ top, height }: PageNode, other: PageNode): boolean {
+  const middle = other.top + other.height / 2;
+  return middle >= top && middle <= top + height;
+}
+
 /** Puts what stands side by side into rows, as in a table. */
 export function putInRows(
   nodes: PageNode[],
@@ -90,8 +95,8 @@ export function putInRows(
   const rows: [PageNode, ...PageNode[]][] = [];
   for (const node of nodes) {
     const row = rows.at(-1);
-    const middle = node.top + node.height / 2;
-    if (row && middle >= row[0].top && middle <= row[0].top + row[0].height) row.push(node);
+    // Either can be much higher than the other.
+    if (row && (hasBeside(row[0], node) || hasBeside(node, row[0]))) row.push(node);
     else rows.push([node]);
   }
   const hold = (role: string, inside: [PageNode, ...PageNode[]]): PageNode => {

@@ -125,8 +125,9 @@ function findUsable(
       parents.set(child, node);
       return learn(child);
     });
-    const text =
-      node.use || node.children.length === 0
+    const text = node.isLoneSign
+      ? ''
+      : node.use || node.children.length === 0
         ? `${node.use === 'button' ? BUTTON : ''}${node.name.replaceAll('\n', ' ')}`
         : inside.filter((one) => one.trim()).join('\n');
     texts.set(node, text);
@@ -196,12 +197,12 @@ function headingsOfNumbers(tree: PageNode): Map<PageNode, string> {
   }
   /** `known` is what the names around the node say already. */
   function read(node: PageNode, known: string): void {
-    const { name, use, options, role } = node;
+    const { name, use, options, role, isLoneSign } = node;
     const isNumber = /\d/.test(name) && !/[\p{L}\p{Sc}]/u.test(name);
     if (use && isNumber) headings.set(node, ` under ${above.join(' ')}`);
     if (role === 'heading') above = [];
     if (options) hear(options.find(({ selected }) => selected)?.name ?? '');
-    else if (!use && !known.includes(name)) hear(name);
+    else if (!use && !isLoneSign && !known.includes(name)) hear(name);
     // Such messages say what has just happened.
     if (role === 'status' || role === 'alert') return;
     for (const child of node.children) read(child, `${known} ${name}`);

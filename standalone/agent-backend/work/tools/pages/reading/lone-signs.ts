@@ -42,7 +42,8 @@ export function nameLoneSigns(elements: Map<string, PageElement>): void {
 function findColored(signs: Sign[]): Set<string> {
   const colored = new Set<string>();
   for (const group of groupBy(signs, ({ beside, shape }) => `${beside} ${shape}`).values()) {
-    if (new Set(group.map(({ color }) => color)).size > 1) colored.add(group[0]?.shape ?? '');
+    if (new Set(group.flatMap(({ color }) => color ?? [])).size > 1)
+      colored.add(group[0]?.shape ?? '');
   }
   return colored;
 }

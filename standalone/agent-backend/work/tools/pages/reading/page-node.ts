@@ -28,6 +28,8 @@ export interface PageNode extends Omit<SerializedAXNode, 'children'> {
   isRaised: boolean;
   /** Whether the text is part of the name of a button around it that holds other things, too. */
   isInName?: boolean;
+  /** Whether it stands for a single sign. What others are called may change it. */
+  isLoneSign?: boolean;
   /** Whether it is a large picture or a chart without text. */
   isSilentPicture: boolean;
   /** What the page calls the picture on a button without a name. */

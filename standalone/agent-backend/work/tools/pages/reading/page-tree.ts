@@ -49,6 +49,7 @@ export async function readTree(page: Page): Promise<PageNode | null> {
   bringOpenedLists(whole, elements);
   labelFields(whole);
   nameIcons(whole, elements);
+  tellLoneSigns(whole, elements);
   return whole;
 }
 
@@ -208,10 +209,6 @@ function complete(
     }
   }
   if (element?.signs) whole.children = [...whole.children, textNode(` (${element.signs}) `)];
-  if (element?.loneSign) addBeforeText(whole, textNode(` (${element.loneSign}) `));
-  if (whole.children.some(({ id: inside }) => elements.get(inside)?.isBoxedCell)) {
-    whole.children = putInRows(whole.children, newNode);
-  }
   if (!around.isUsable) explainSymbols(whole);
   if ((isClickable || beginsHand) && !around.isUsable && !use) {
     const { width = 0, height = 0 } = element ?? {};
@@ -274,6 +271,16 @@ function explainSymbols(node: PageNode): void {
   if (!meaning) return;
   if (use) node.name = `${name} ${meaning}`.trim();
   else node.children = [...children, textNode(` ${meaning} `)];
+}
+
+/** Comes last, so that signs are no part of names, and rows don't change what can be clicked. */
+function tellLoneSigns(node: PageNode, elements: Map<string, PageElement>): void {
+  for (const child of node.children) tellLoneSigns(child, elements);
+  const sign = elements.get(node.id)?.loneSign;
+  if (sign) addBeforeText(node, { ...textNode(` (${sign}) `), isLoneSign: true });
+  if (node.children.some(({ id }) => elements.get(id)?.isBoxedCell)) {
+    node.children = putInRows(node.children, newNode);
+  }
 }
 
 /** Adds a sign before the first word. The letters that fonts have for pictures say nothing beside it. */

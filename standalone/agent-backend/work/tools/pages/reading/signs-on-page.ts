@@ -14,13 +14,14 @@ const SHAPES = ['src', 'href', 'xlink:href', 'd', 'points', 'x1', 'y1', 'x2', 'y
 /** In characters. Whatever says more is no item of a list, but a card. */
 const LONGEST_ITEM = 200;
 /** How many parts of the page around a sign are looked at for what it is about. */
-const MOST_AROUND = 6;
+const MOST_AROUND = 10;
 /** With more in an item, they are a rating. */
 const MOST_IN_ITEM = 2;
 
 interface Picture {
   shape: string;
-  color: string;
+  /** None where the mouse may change it. */
+  color?: string;
   /** What the page calls it. */
   name: string;
 }
@@ -46,10 +47,9 @@ export interface Sign extends Picture {
 /** Returns all on a page with what they are about. The empty cells of a table stand among them, without a shape. */
 export function findSigns(elements: Map<string, PageElement>): Sign[] {
   const { texts, explained } = readTexts(elements);
-  const { placed, cells } = placePictures(elements, texts);
+  const { placed, cells, filled } = placePictures(elements, texts);
   const signs: Sign[] = [];
   const columns = new Map<string, number>();
-  const withParts = new Set(Array.from(elements.values(), ({ parent }) => parent));
   for (const [id, about] of elements) {
     const text = texts.get(id) ?? '';
     const own = placed.get(id) ?? [];
@@ -65,12 +65,13 @@ export function findSigns(elements: Map<string, PageElement>): Sign[] {
     const column = columns.get(about.parent) ?? 0;
     if (isCell(about)) columns.set(about.parent, column + 1);
     const isDash = DASH.test(text);
+    const nothing = filled.has(id) ? undefined : NOTHING;
     if (table !== undefined) {
-      const [picture = isDash ? NOTHING : EMPTY] = own;
-      signs.push({ ...sign, ...picture, table, beside: table });
+      const [picture = isDash ? nothing : nothing && EMPTY] = own;
+      if (picture) signs.push({ ...sign, ...picture, table, beside: table });
     } else if (isCell(about) && (!text || isDash)) {
       const around = ancestorsOf(id, elements).find(([, part]) => TABLE.test(kindOf(part)))?.[0];
-      const [picture = withParts.has(id) && !isDash ? undefined : NOTHING, ...more] = own;
+      const [picture = nothing, ...more] = own;
       if (picture && more.length === 0) {
         signs.push({ ...sign, ...picture, table: around, beside: `${around} ${column}` });
       }
@@ -82,7 +83,7 @@ export function findSigns(elements: Map<string, PageElement>): Sign[] {
   }
   return signs;
 }
-const NOTHING = { shape: '', color: '', name: '' };
+const NOTHING = { shape: '', name: '' };
 /** The rows of other tables show by themselves that a cell is empty. */
 const EMPTY = { ...NOTHING, name: 'empty' };
 
@@ -91,7 +92,7 @@ const EMPTY = { ...NOTHING, name: 'empty' };
  * they mean. `cells` are those of tables that are built of plain boxes.
  */
 function placePictures(elements: Map<string, PageElement>, texts: Map<string, string>) {
-  const { small, large, painted } = findPictures(elements, texts);
+  const { small, large, painted, filled } = findPictures(elements, texts);
   const allAround = (ids: Iterable<string>) =>
     new Set([...ids].flatMap((id) => ancestorsOf(id, elements).map(([around]) => around)));
   const cards = allAround(large);
@@ -126,12 +127,12 @@ function placePictures(elements: Map<string, PageElement>, texts: Map<string, st
     if (others) others.push(picture);
     else placed.set(about, [picture]);
   }
-  return { placed, cells };
+  return { placed, cells, filled };
 }
 
-/** Returns nothing for the color of the texts around it, or where the mouse may change it. */
-function ownColorOf(parts: PageElement[], around?: PageElement): string {
-  if (!around?.color || parts[0]?.cursor === 'pointer') return '';
+/** Leaves the color of the texts around it out. */
+function ownColorOf(parts: PageElement[], around?: PageElement): string | undefined {
+  if (!around?.color || parts[0]?.cursor === 'pointer') return undefined;
   return parts.map(({ ink }) => ink.replaceAll(around.color, '')).join(' ');
 }
 
@@ -147,11 +148,12 @@ function findAbout(
     const text = texts.get(id) ?? '';
     const saysMore = found >= 0 && text !== said;
     if (USED.test(kindOf(one))) return saysMore ? found : -1;
-    // Many fields are drawn by the page.
-    const isKnown = one.isClickable || isNamed(one) || known.withField.has(id);
+    const isWholeCell = known.cells.has(id) || isCell(one);
+    // Many fields are drawn by the page. Some tables listen for clicks in each cell.
+    const isKnown = (one.isClickable && !isWholeCell) || isNamed(one) || known.withField.has(id);
     if (found < 0 && isKnown) return -1;
     const isWholeItem = isItem(one) && text.length <= LONGEST_ITEM && !known.cards.has(id);
-    if (known.cells.has(id) || isCell(one) || isWholeItem) return index;
+    if (isWholeCell || isWholeItem) return index;
     if (text && !saysMore) {
       found = index;
       said = text;

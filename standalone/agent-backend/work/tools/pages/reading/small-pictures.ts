@@ -7,6 +7,7 @@ const MARK = /^[✓✔✅☑✗✘✕✖×❌❎☒●○+–—−-]\uFE0F?$/u;
 /** Some fonts draw one picture for a whole word. */
 const DRAWN_WORD = /^[a-z_]{4,}$/;
 const PICTURE = /^(img|svg|canvas|video)$/;
+const DRAWN_BY_BROWSER = /^(iframe|embed|object|progress|meter|input|select|textarea|button)$/;
 const USUAL_MARKER = /^[•◦▪‣▸–-]?$|[\p{L}\p{N}]/u;
 /** In pixels. Others are no signs, but pictures, boxes or lines. */
 const SIZE = { least: 6, most: 64 };
@@ -18,6 +19,8 @@ export interface Pictures {
   large: Set<string>;
   /** Those of the small ones that are only boxes and lines, as a style draws dots, ticks and crosses. */
   painted: Set<string>;
+  /** All parts of the page that hold more than texts: pictures, bars, fields and the like. */
+  filled: Set<string>;
 }
 
 /** `texts` has what says something. */
@@ -25,12 +28,22 @@ export function findPictures(
   elements: Map<string, PageElement>,
   texts: Map<string, string>,
 ): Pictures {
-  const found: Pictures = { small: new Map(), large: new Set(), painted: new Set() };
+  const found: Pictures = {
+    small: new Map(),
+    large: new Set(),
+    painted: new Set(),
+    filled: new Set(),
+  };
   const partsOf = new Map<string, PageElement[]>();
   const linesIn = new Map<string, PageElement[]>();
   const withParts = new Set(Array.from(elements.values(), ({ parent }) => parent));
+  const unseen = new Set<string>();
   for (const [id, element] of elements) {
-    const { parent, height } = element;
+    const { parent, height, isTransparent, isHidden } = element;
+    // Pages also let texts appear only when one scrolls there.
+    const isClear = isTransparent && !texts.has(id);
+    if (isClear || unseen.has(parent)) unseen.add(id);
+    if (unseen.has(id) || isHidden) continue;
     const parts = partsOf.get(parent) ?? linesIn.get(parent);
     if (parts) parts.push(element);
     else if (isPicture(element) || isHiddenSign(element, elements)) {
@@ -45,6 +58,13 @@ export function findPictures(
     // Styles can put a picture behind a text.
     const whole = parts ?? found.small.get(id);
     if (whole && !texts.has(id)) partsOf.set(id, whole);
+  }
+  for (const [id, element] of [...elements].reverse()) {
+    const isPlainBox = !withParts.has(id) && !unseen.has(id) && isColored(element);
+    const isOther = DRAWN_BY_BROWSER.test(element.tag) || found.large.has(id);
+    if (isOther || (found.small.has(id) && !isPlainBox)) found.filled.add(id);
+    // A whole cell can have a color.
+    if (isPlainBox || found.filled.has(id)) found.filled.add(element.parent);
   }
   return found;
 }
@@ -78,9 +98,14 @@ function isPicture({ tag, display, isTransparent, height, drawn, filling }: Page
   );
 }
 
-function isPainted({ tag, paint, drawn, isTransparent, width, height }: PageElement): boolean {
-  const [short = 0, long = 0] = [width, height].sort((one, other) => one - other);
+function isPainted(element: PageElement): boolean {
+  const long = Math.max(element.width, element.height);
+  const short = Math.min(element.width, element.height);
   // Longer ones are bars.
-  const isSign = short >= SIZE.least && long <= SIZE.most && long < 2 * short;
-  return isSign && paint !== '' && !drawn && !isTransparent && tag !== '#text';
+  return isColored(element) && long <= SIZE.most && long < 2 * short;
+}
+
+function isColored({ tag, paint, drawn, isTransparent, width, height }: PageElement): boolean {
+  const isLine = Math.min(width, height) < SIZE.least;
+  return !isLine && paint !== '' && !drawn && !isTransparent && tag !== '#text';
 }

@@ -27,6 +27,8 @@ export interface PageElement {
   isUnseen: boolean;
   /** Whether nothing in it can be seen. */
   isTransparent: boolean;
+  /** Whether it only takes its room. What is in it may be seen. */
+  isHidden: boolean;
   /** What fills it, and for a drawn text the text itself. */
   look: string;
   /** The text that is drawn, also by a style. */
@@ -136,6 +138,7 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
           isLargePicture: PICTURE.test(tag) && isLarge(box),
           isUnseen: isUnseen(box),
           isTransparent: isTransparent(box),
+          isHidden: box[0] === 'hidden',
           look: [drawn, ...shapes, ...box.slice(3, 7)].filter(Boolean).join(' '),
           drawn,
           weight,
