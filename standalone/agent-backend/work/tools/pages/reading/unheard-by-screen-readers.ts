@@ -91,12 +91,12 @@ export async function readElements(page: Page): Promise<Map<string, PageElement>
       );
       const clickable = new Set(nodes.isClickable?.index);
       // What a style adds before or after an element is drawn without a text of its own in the page.
-      const boxes = new Map(
-        layout.nodeIndex.map((node, at) => [
-          node,
-          { bounds: layout.bounds[at] ?? [], drawn: textAt(layout.text[at]) },
-        ]),
-      );
+      const boxes = new Map<number, { bounds: number[]; drawn: string }>();
+      for (const [at, node] of layout.nodeIndex.entries()) {
+        const drawn = textAt(layout.text[at]);
+        // Such a picture also has an empty text, which takes no room.
+        if (drawn || !boxes.has(node)) boxes.set(node, { bounds: layout.bounds[at] ?? [], drawn });
+      }
       const styles = new Map(
         layout.nodeIndex.map((node, at) => [node, (layout.styles[at] ?? []).map(textAt)]),
       );
