@@ -96,6 +96,16 @@ function placePictures(elements: Map<string, PageElement>, texts: Map<string, st
   const allAround = (ids: Iterable<string>) =>
     new Set([...ids].flatMap((id) => ancestorsOf(id, elements).map(([around]) => around)));
   const cards = allAround(large);
+  /** The text beside the first picture in each item or cell. With pictures beside others, it is a card, too. */
+  const firstTexts = new Map<string, string>();
+  for (const id of small.keys()) {
+    const around = ancestorsOf(id, elements);
+    const [item] = around.find(([, one]) => isItem(one) || isCell(one)) ?? [];
+    const [beside] = around.find(([part]) => texts.has(part)) ?? [];
+    if (!item || !beside || painted.has(id)) continue;
+    if ((firstTexts.get(item) ?? beside) !== beside) cards.add(item);
+    firstTexts.set(item, beside);
+  }
   const fields = [...elements].filter(([, { tag }]) => FIELD.test(tag));
   const withField = allAround(fields.map(([id]) => id));
   const says = (id: string) => withField.has(id) || !DASH.test(texts.get(id) ?? '-');
@@ -148,11 +158,12 @@ function findAbout(
     const text = texts.get(id) ?? '';
     const saysMore = found >= 0 && text !== said;
     if (USED.test(kindOf(one))) return saysMore ? found : -1;
-    const isWholeCell = known.cells.has(id) || isCell(one);
+    const isCard = known.cards.has(id) && text !== '';
+    const isWholeCell = known.cells.has(id) || (isCell(one) && !isCard);
     // Many fields are drawn by the page. Some tables listen for clicks in each cell.
     const isKnown = (one.isClickable && !isWholeCell) || isNamed(one) || known.withField.has(id);
     if (found < 0 && isKnown) return -1;
-    const isWholeItem = isItem(one) && text.length <= LONGEST_ITEM && !known.cards.has(id);
+    const isWholeItem = isItem(one) && text.length <= LONGEST_ITEM && !isCard;
     if (isWholeCell || isWholeItem) return index;
     if (text && !saysMore) {
       found = index;
