@@ -318,10 +318,14 @@ const PAGES: Record<string, string> = {
   // Beside the signs stand bars, buttons and long texts, and some signs only take their room.
   '/servers':
     drawSigns(`<title>Servers</title><style>svg { width: 9px; height: 9px } div { display: flex; align-items: start }
-      p { width: 90px; margin: 0 } i { display: block; height: 9px; background: red }</style>
+      p { width: 90px; margin: 0 } i { display: block; height: 9px; background: red }
+      section { display: grid; grid-template-columns: repeat(3, 99px); justify-items: center }
+      em::before { content: ""; display: inline-block; width: 9px; height: 9px; background: url(yes.png) } .no::before { background: url(no.png) }</style>
     ${['Mail<p>+<p>-', 'Web<p>-<p>+', 'Chat<p>+<p>'].map((line) => `<div><p>${line}<p><i></i><p><button onclick="this.closest('div').remove()">Stop</button></div>`).join('')}
     <div onclick="document.title = 'Log'" style="cursor: pointer"><p>Log<p>+<p>Kept for as long as you like<p>-</div>
-    <table><tr><td>Files<td>*<tr><td>News<td>&nbsp;<tr><td>Notes<td><b style="visibility: hidden">*</b></table>`),
+    <table><tr><td>Files<td>*<tr><td>News<td>&nbsp;<tr><td>Notes<td><b style="visibility: hidden">*</b></table>
+    <section><b>Calls</b><u>+</u><u>-</u></section>
+    <ul><li><h3>Solo</h3><p><em>Films</em><p><em class=no>Music</em><li><h3>Home</h3><p><em>Films</em><p><em>Music</em></ul>`),
   // Only a color shows what is chosen. The focus and the click change buttons that do nothing, too.
   '/sizes': `<title>Sizes</title><div><button class=on>S</button><button>M</button></div>
     <p><button>Help</button><button>News</button></p><script>
@@ -744,7 +748,16 @@ button "Log Kept for as long as you like"
 | Log | (sign A) | Kept for as long as you like | (sign B) |
 | Files | (sign C) |
 | News |  |
-| Notes |  |`);
+| Notes |  |
+| Calls | (sign A) | (sign B) |
+
+# Solo
+(yes.png) Films
+(no.png) Music
+
+# Home
+(yes.png) Films
+(yes.png) Music`);
   const after = await use('click', { ref: refOf(page, 'Stop') });
   expect(refsOf(after, 'Stop')).toEqual(refsOf(page, 'Stop').slice(1));
 });

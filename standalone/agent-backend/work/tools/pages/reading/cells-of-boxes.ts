@@ -36,12 +36,14 @@ export function findCellsOfBoxes(
   }
   const countIn = (id: string) => held.get(id)?.length ?? 0;
 
+  const gaps = findGaps(elements);
   // A picture beside its text has hardly more room than it needs.
   const wide = [...elements].filter(([id, box]) => {
     const { parent, display, isTransparent, width } = box;
     const [picture] = held.get(id) ?? held.get(parent) ?? [];
     const isShown = display !== '' && !isTransparent && width >= LEAST;
-    return isShown && !isTableCell(box) && !says(id) && width >= 2 * (picture?.width ?? 0);
+    const isRoomy = Math.max(width, gaps.get(id) ?? 0) >= 2 * (picture?.width ?? 0);
+    return isShown && !isTableCell(box) && !says(id) && isRoomy;
   });
   const wideIn = groupBy(wide, ([, { parent }]) => parent);
   const isRow = (id: string) => countIn(id) > 0 && (wideIn.get(id)?.length ?? 0) > 1;
@@ -66,6 +68,23 @@ export function findCellsOfBoxes(
     for (const [id, { parent }] of cells) found.set(id, elements.get(parent)?.parent ?? '');
   }
   return found;
+}
+
+/** Returns how far it is to the next part of the page on either side, for all that are in one with others. */
+function findGaps(elements: Map<string, PageElement>): Map<string, number> {
+  const gaps = new Map<string, number>();
+  const last = new Map<string, Box>();
+  for (const [id, box] of elements) {
+    if (box.width === 0 || box.display === '') continue;
+    const [before, other] = last.get(box.parent) ?? [];
+    last.set(box.parent, [id, box]);
+    const isBeside =
+      other && other.top < box.top + box.height && box.top < other.top + other.height;
+    if (!before || !isBeside) continue;
+    const gap = Math.max(box.left - other.left - other.width, other.left - box.left - box.width);
+    for (const one of [before, id]) gaps.set(one, Math.min(gap, gaps.get(one) ?? gap));
+  }
+  return gaps;
 }
 
 /** An empty box may be a cell if it shares one of these with another. */
