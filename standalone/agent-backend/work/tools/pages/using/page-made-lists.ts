@@ -8,7 +8,7 @@ import { fill, pressEnter } from './typing.ts';
 /** How long a list gets to react to a key. */
 const REACTION_MS = 200;
 /** How long it may take to fetch what suits a text. */
-const SEARCHING_LIMIT_MS = 4000;
+const SEARCHING_LIMIT_MS = 10_000;
 /** When nothing has happened for so long, nothing will. */
 const SETTLED_MS = 1000;
 const MOST_STEPS = 1000;
