@@ -100,21 +100,33 @@ function addUnheard(tree: FullNode, elements: Map<string, PageElement>): void {
         /^(none|presentation)$/.test(element.attributes.role ?? ''));
     return nodes.get(id) ?? (isPassedOver ? findAround(element.parent) : undefined);
   }
-  const placeOf = (node: FullNode) => elements.get(idOf(node))?.place ?? -1;
-  for (const [id, { isLargePicture, isUpload, signs, loneSign, parent, place }] of elements) {
+  const added = new Map<FullNode, FullNode[]>();
+  for (const [id, { isLargePicture, isUpload, signs, loneSign, parent }] of elements) {
     const isUnheard = (isLargePicture || isUpload || signs || loneSign) && !nodes.has(id);
     const around = isUnheard && elements.get(parent)?.display ? findAround(parent) : undefined;
     if (!around) continue;
     const [loaderId, backendNodeId] = id.split(' ');
-    const added = {
+    const node = {
       role: 'none',
       loaderId,
       backendNodeId: Number(backendNodeId),
       elementHandle: async () => null,
     };
-    const { children = [] } = around;
-    const next = children.findIndex((child) => placeOf(child) > place);
-    around.children = children.toSpliced(next < 0 ? children.length : next, 0, added);
+    const others = added.get(around);
+    if (others) others.push(node);
+    else added.set(around, [node]);
+  }
+
+  const placeOf = (node?: FullNode) =>
+    node ? (elements.get(idOf(node))?.place ?? -1) : Number.POSITIVE_INFINITY;
+  for (const [around, unheard] of added) {
+    let next = 0;
+    const children = (around.children ?? []).flatMap((child: FullNode) => {
+      const first = next;
+      while (placeOf(unheard[next]) < placeOf(child)) next += 1;
+      return [...unheard.slice(first, next), child];
+    });
+    around.children = [...children, ...unheard.slice(next)];
   }
 }
 
