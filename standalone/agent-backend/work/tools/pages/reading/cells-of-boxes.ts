@@ -61,11 +61,14 @@ export function findCellsOfBoxes(
   }
   // One picture alone says nothing, unless it is in line with others.
   const full = rows.filter((cells) => cells.filter(([id]) => countIn(id) > 0).length > 1);
+  const tableOf = ([, { parent }]: Box) => elements.get(parent)?.parent ?? '';
+  // The columns of some tables are as wide as the texts in each row.
+  const placesOf = (cell: Box) => [tableOf(cell), ...linesAround(cell)];
   const taken = new Set(full.flat().flatMap(placesOf));
   const found = new Map<string, string>();
   for (const cells of rows) {
     if (!cells.some((cell) => placesOf(cell).some((place) => taken.has(place)))) continue;
-    for (const [id, { parent }] of cells) found.set(id, elements.get(parent)?.parent ?? '');
+    for (const cell of cells) found.set(cell[0], tableOf(cell));
   }
   return found;
 }
@@ -94,7 +97,7 @@ function linesOf({ top, width, height }: PageElement): string[] {
 }
 
 /** The cells of a column, and those of a row, share one of these. */
-function placesOf([, { left, top, width, height }]: Box): string[] {
+function linesAround([, { left, top, width, height }]: Box): string[] {
   return [
     `x ${Math.round(left)} ${Math.round(width)}`,
     `y ${Math.round(top)} ${Math.round(height)}`,
