@@ -321,6 +321,7 @@ const PAGES: Record<string, string> = {
       p { width: 90px; margin: 0 } i { display: block; height: 9px; background: red }
       section { display: grid; grid-template-columns: repeat(3, 99px); justify-items: center }
       em::before { content: ""; display: inline-block; width: 9px; height: 9px; background: url(yes.png) } .no::before { background: url(no.png) }</style>
+    <div><p><p>Up<p>Safe<p>Load<p></div>
     ${['Mail<p>+<p>-', 'Web<p>-<p>+', 'Chat<p>+<p>'].map((line) => `<div><p>${line}<p><i></i><p><button onclick="this.closest('div').remove()">Stop</button></div>`).join('')}
     <div onclick="document.title = 'Log'" style="cursor: pointer"><p>Log<p>+<p>Kept for as long as you like<p>-</div>
     <table><tr><td>Files<td>*<tr><td>News<td>&nbsp;<tr><td>Notes<td><b style="visibility: hidden">*</b></table>
@@ -741,7 +742,8 @@ test('signs leave what is beside them as it is, and the same ones always have th
   const use = openAgent();
   const page = await use('open_page', { url: `${address}/servers` });
   const rows = page.replace(/, which can't be read[^)]*|\[e\d+\] /g, '');
-  expect(rows).toContain(`| Mail | (sign A) | (sign B) |  | button "Stop" |
+  expect(rows).toContain(`| (empty) | Up | Safe | Load | (empty) |
+| Mail | (sign A) | (sign B) |  | button "Stop" |
 | Web | (sign B) | (sign A) |  | button "Stop" |
 | Chat | (sign A) | (empty) |  | button "Stop" |
 button "Log Kept for as long as you like"

@@ -57,13 +57,21 @@ export function findCellsOfBoxes(
       return (isEmpty || countIn(id) === 1) && !isRow(id);
     });
     const lines = new Set(cells.flatMap(([id, box]) => (countIn(id) > 0 ? linesOf(box) : [])));
-    rows.push(cells.filter(([, box]) => linesOf(box).some((line) => lines.has(line))));
+    // The plans above such a table, and what none of them has, are rows without pictures.
+    const isInLine = ([id, box]: Box) =>
+      lines.size > 0 ? linesOf(box).some((line) => lines.has(line)) : gaps.has(id);
+    rows.push(cells.filter(isInLine));
   }
   // One picture alone says nothing, unless it is in line with others.
   const full = rows.filter((cells) => cells.filter(([id]) => countIn(id) > 0).length > 1);
   const tableOf = ([, { parent }]: Box) => elements.get(parent)?.parent ?? '';
-  // The columns of some tables are as wide as the texts in each row.
-  const placesOf = (cell: Box) => [tableOf(cell), ...linesAround(cell)];
+  const shown = [...elements.values()].filter(({ tag, display }) => display && tag !== '#text');
+  const partsOf = groupBy(shown, ({ parent }) => parent);
+  const placesOf = (cell: Box) => [
+    // Columns can be as wide as the texts in each row, but all rows of a table have as many parts.
+    `${tableOf(cell)} ${partsOf.get(cell[1].parent)?.length}`,
+    ...(countIn(cell[0]) > 0 ? linesAround(cell) : []),
+  ];
   const taken = new Set(full.flat().flatMap(placesOf));
   const found = new Map<string, string>();
   for (const cells of rows) {
@@ -73,7 +81,7 @@ export function findCellsOfBoxes(
   return found;
 }
 
-/** Returns how far it is to the next part of the page on either side, for all that are in one with others. */
+/** Returns how far it is to what stands closest beside each part of the page, if anything does. */
 function findGaps(elements: Map<string, PageElement>): Map<string, number> {
   const gaps = new Map<string, number>();
   const last = new Map<string, Box>();
@@ -81,11 +89,13 @@ function findGaps(elements: Map<string, PageElement>): Map<string, number> {
     if (box.width === 0 || box.display === '') continue;
     const [before, other] = last.get(box.parent) ?? [];
     last.set(box.parent, [id, box]);
-    const isBeside =
-      other && other.top < box.top + box.height && box.top < other.top + other.height;
-    if (!before || !isBeside) continue;
+    const isInLine =
+      other && other.top <= box.top + box.height && box.top <= other.top + other.height;
+    if (!before || !isInLine) continue;
     const gap = Math.max(box.left - other.left - other.width, other.left - box.left - box.width);
-    for (const one of [before, id]) gaps.set(one, Math.min(gap, gaps.get(one) ?? gap));
+    // Otherwise, one stands below the other.
+    if (gap > -1)
+      for (const one of [before, id]) gaps.set(one, Math.min(gap, gaps.get(one) ?? gap));
   }
   return gaps;
 }
