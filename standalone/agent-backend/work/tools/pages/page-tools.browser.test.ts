@@ -329,7 +329,13 @@ const PAGES: Record<string, string> = {
     <ul><li><h3>Solo</h3><p><em>Films</em><p><em class=no>Music</em><li><h3>Home</h3><p><em>Films</em><p><em>Music</em></ul>`),
   // Only a color shows what is chosen. The focus and the click change buttons that do nothing, too.
   '/sizes': `<title>Sizes</title><div><button class=on>S</button><button>M</button></div>
-    <p><button>Help</button><button>News</button></p><script>
+    <p><button>Help</button><button>News</button></p><section></section><script>
+      // Many pages draw everything anew.
+      const draw = (color) => {
+        document.querySelector('section').innerHTML = '<p>' + ['Red', 'Blue'].map((one) =>
+          '<button class=is-' + (one === color) + ' onclick=draw("' + one + '")>' + one + '</button>').join('');
+      };
+      draw('Red');
       const choices = document.querySelector('div');
       const move = (name, to) => {
         document.querySelector('.' + name)?.classList.remove(name);
@@ -781,6 +787,8 @@ test('a choice that only a color shows is told, but not what any click changes',
   const page = await use('open_page', { url: `${address}/sizes` });
   const marked = await use('click', { ref: refOf(page, 'M') });
   expect(marked).toContain('"M" is marked now. Before, it was "S".');
+  const drawn = await use('click', { ref: refOf(page, 'Blue') });
+  expect(drawn).toContain('"Blue" is marked now. Before, it was "Red".');
   for (const name of ['M', 'Help', 'News']) {
     expect(await use('click', { ref: refOf(page, name) })).toContain('No change can be seen');
   }

@@ -16,7 +16,7 @@ export async function watchMark(element: ElementHandle): Promise<() => Promise<s
 /** Runs in the page, so it can't use anything defined outside. */
 function watchClasses(clicked: Element) {
   const most = { levels: 4, items: 200, parts: 10 };
-  const before: { around: Element; place: number; items: string[][][] }[] = [];
+  const before: { around: Element; path: number[]; place: number; items: string[][][] }[] = [];
 
   const cut = <Item>(list: ArrayLike<Item>, length: number): Item[] =>
     Array.prototype.slice.call(list, 0, length);
@@ -31,14 +31,26 @@ function watchClasses(clicked: Element) {
     return compared.flatMap((names, part) => names.filter((name) => !from[part]?.includes(name)));
   }
 
+  const root = clicked.getRootNode() as ParentNode & Node;
+  const placeOf = (one: Node): number =>
+    Array.prototype.indexOf.call(one.parentNode?.children ?? [], one);
+  function pathTo(one: Node): number[] {
+    return one.parentNode ? [...pathTo(one.parentNode), placeOf(one)] : [];
+  }
+  /** Some pages draw everything anew after each click. */
+  function findAgain(path: number[]): Element | undefined {
+    let found: ParentNode | undefined = root;
+    for (const place of path) found = found?.children[place];
+    return found as Element | undefined;
+  }
+
   function look(): void {
     let one = clicked;
     for (let level = 0; one.parentElement && level < most.levels; level++) {
       const around = one.parentElement;
       // Whatever is larger is no item, but a part of the page.
       if (one.getElementsByTagName('*').length > most.parts) return;
-      const place = Array.prototype.indexOf.call(around.children, one);
-      before.push({ around, place, items: itemsIn(around) });
+      before.push({ around, path: pathTo(around), place: placeOf(one), items: itemsIn(around) });
       one = around;
     }
   }
@@ -47,7 +59,9 @@ function watchClasses(clicked: Element) {
 
   return {
     findMoved(): string | null {
-      for (const { around, place, items } of before) {
+      for (const { around: known, path, place, items } of before) {
+        const around = known.isConnected ? known : findAgain(path);
+        if (!around) continue;
         const now = itemsIn(around);
         const gained = added(items[place], now[place]);
         const last = items.findIndex(
