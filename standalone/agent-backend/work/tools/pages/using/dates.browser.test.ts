@@ -48,6 +48,7 @@ test.each([
   ['strict', '03/04/1979', '03/04/1979', 'which is 3 April 1979'],
   ['closed', '12 January 2027', '', 'The field is empty'],
   ['slow', '2027-01-12', '2027-01-12', ''],
+  ['slow', '12/01/2027', '12/01/2027', 'whether that is 12 January 2027 or 1 December 2027'],
 ])('a %s field that is given %s says "%s"', async (id, text, held, told) => {
   const field = await page.$(`#${id}`);
   const result = field && (await fillInText(field, text));

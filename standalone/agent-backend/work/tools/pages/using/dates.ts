@@ -59,7 +59,7 @@ async function fillInOther(field: ElementHandle, text: string): Promise<string> 
 }
 
 async function fillInUnclear(field: ElementHandle, text: string, form: DateForm | null) {
-  await fill(field, text);
+  await fillWhole(field, text);
   await leave(field);
   return tellDays(await heldBy(field, form));
 }
@@ -75,10 +75,7 @@ async function fillInDays(
   const ways = form ? [inForm(form), text] : [text, ...USUAL_FORMS.map(inForm)];
   for (const typed of new Set(ways)) {
     const before = await look(field);
-    await fill(field, typed);
-    // Some lose the first digit because they open their calendar at that moment.
-    const { held: rest } = await look(field);
-    if (rest && rest !== typed && typed.endsWith(rest)) await fill(field, typed);
+    await fillWhole(field, typed);
     await leave(field);
     const { held } = await look(field);
     const isWanted = (days: Day[]) => areSame(days, wanted);
@@ -88,6 +85,13 @@ async function fillInDays(
     if (days.some(isWanted)) return days.length === 1 ? '' : tellDays({ held, days });
   }
   return tellDays(await heldBy(field, form), wanted);
+}
+
+/** Some fields lose the first digit because they open their calendar at that moment. */
+async function fillWhole(field: ElementHandle, date: string): Promise<void> {
+  await fill(field, date);
+  const { held } = await look(field);
+  if (held && held !== date && date.endsWith(held)) await fill(field, date);
 }
 
 /** Lets the page take what was typed. Some do so only with Enter, which means the day while a calendar is open. */
