@@ -75,10 +75,13 @@ export function introductionOf(tree: PageNode, node: PageNode): Introduction {
   };
   let before: Section | undefined;
   let line = '';
+  let sign = '';
   let place = { top: 0, height: 0 };
   function endLine(): void {
     const text = line.replace(/\s+/g, ' ').trim();
     line = '';
+    // Without a text, as in a table, nobody knows what it is about.
+    sign = '';
     if (!text) return;
     // The steps of an order have a number above each name.
     const beside = section.lines.slice(-2).find((one) => isBeside(one, place));
@@ -100,9 +103,12 @@ export function introductionOf(tree: PageNode, node: PageNode): Introduction {
         return false;
       }
     }
-    if (isText(one) && !one.isStruck) {
+    if (one.isLoneSign) {
+      sign = one.name;
+    } else if (isText(one) && !one.isStruck) {
       if (!line.trim()) place = one;
-      line += nameToShow(one);
+      line += sign + nameToShow(one);
+      sign = '';
     }
     for (const child of one.children) {
       if (!isInLine(child)) endLine();
@@ -226,9 +232,15 @@ function readerOf(tree: PageNode): (part: PageNode) => string {
     if (use === 'button' && names.get(name) !== 1) return '';
     if (isUsable(node) || isText(node)) return nameToShow(node).trim();
     let text = '';
+    let sign = '';
     for (const child of children) {
       const next = textOf(child);
-      text += text && next ? (isInLine(child) ? ' ' : ', ') + next : next;
+      if (child.isLoneSign) {
+        sign = `${next} `;
+      } else if (next) {
+        text += (text && (isInLine(child) ? ' ' : ', ')) + sign + next;
+        sign = '';
+      }
     }
     return text;
   };
