@@ -81,7 +81,7 @@ function findTold(signs: Sign[], lookOf: (sign: Sign) => string): Set<string> {
   const atOthers = signs.filter((sign) => lastTexts.get(lookOf(sign)) !== sign.text);
   const atSeveral = new Set(atOthers.map(lookOf));
   compare(
-    (sign) => /\p{L}{2}/u.test(sign.text) && !isContact(sign) && `${sign.index} ${sign.text}`,
+    (sign) => /\p{L}/u.test(sign.text) && !isContact(sign) && `${sign.index} ${sign.text}`,
     (kinds, group) => kinds <= MOST_KINDS && group.some((sign) => atSeveral.has(lookOf(sign))),
   );
   return told;
