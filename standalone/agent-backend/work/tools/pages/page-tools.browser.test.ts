@@ -31,7 +31,7 @@ function plansWith(yes: string, no: string): string {
 }
 
 const drawSigns = (page: string) =>
-  page.replace(/(?<=>)[+*-]/g, (sign) => `<svg><path d=M${'+-*'.indexOf(sign)},0 /></svg>`);
+  page.replace(/(?<=>)[+*/-]/g, (sign) => `<svg><path d=M${'+-*/'.indexOf(sign)},0 /></svg>`);
 
 const PAGES: Record<string, string> = {
   '/': `<title>Form</title><label>Name <input></label>
@@ -326,7 +326,8 @@ const PAGES: Record<string, string> = {
     <div onclick="document.title = 'Log'" style="cursor: pointer"><p>Log<p>+<p>Kept for as long as you like<p>-</div>
     <table><tr><td>Files<td>*<tr><td>News<td>&nbsp;<tr><td>Notes<td><b style="visibility: hidden">*</b></table>
     <section><b>Calls</b><u>+</u><u>-</u></section>
-    <ul><li><h3>Solo</h3><p><em>Films</em><p><em class=no>Music</em><li><h3>Home</h3><p><em>Films</em><p><em>Music</em></ul>`),
+    <ul><li><h3>Solo</h3><p><em>Films</em><p><em class=no>Music</em><li><h3>Home</h3><p><em>Films</em><p><em>Music</em></ul>
+    <div style="display: block"><p>/ Pool<p>* Bar<p>/ Gym<p>/ Golf</div>`),
   // Only a color shows what is chosen. The focus and the click change buttons that do nothing, too.
   '/sizes': `<title>Sizes</title><div><button class=on>S</button><button>M</button></div>
     <p><button>Help</button><button>News</button></p><section></section><script>
@@ -765,7 +766,11 @@ button "Log Kept for as long as you like"
 
 # Home
 (yes.png) Films
-(yes.png) Music`);
+(yes.png) Music
+(sign D) Pool
+(sign C) Bar
+(sign D) Gym
+(sign D) Golf`);
   const after = await use('click', { ref: refOf(page, 'Stop') });
   expect(refsOf(after, 'Stop')).toEqual(refsOf(page, 'Stop').slice(1));
 });

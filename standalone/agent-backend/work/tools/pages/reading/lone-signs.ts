@@ -68,8 +68,9 @@ function findTold(signs: Sign[], lookOf: (sign: Sign) => string): Set<string> {
   const isRepeated = (kinds: number, { length }: Sign[]) => length >= (kinds > 2 ? 2 * kinds : 3);
   compare(({ table, beside }) => table && beside, isRepeated);
   compare(({ table, shape }) => shape && table, isRepeated);
+  // Many lists are built of plain boxes, too.
   compare(
-    ({ isInList, beside }) => isInList && beside,
+    ({ text, beside }) => text && beside,
     (kinds, group) =>
       isRepeated(kinds, group) &&
       kinds <= MOST_KINDS &&

@@ -36,7 +36,6 @@ export interface Sign extends Picture {
   index: number;
   /** Signs in the same list or column can be compared. */
   beside: string;
-  isInList: boolean;
   /** Whether there is a text for screen readers beside it. */
   isExplained: boolean;
   /** Its table if it is all that a cell has. */
@@ -58,7 +57,6 @@ export function findSigns(elements: Map<string, PageElement>): Sign[] {
       about,
       index: 0,
       text,
-      isInList: isItem(about),
       isExplained: explained.has(id),
       isBoxedCell: table !== undefined,
     };
