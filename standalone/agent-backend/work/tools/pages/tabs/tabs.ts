@@ -7,7 +7,7 @@ import type { Browsers } from '../../browsers/browsers.ts';
 import type { LeftTabs, SessionPages } from '../../browsers/left-tabs.ts';
 import { OwnPages } from '../../browsers/local-pages/held-back-requests.ts';
 import type { ToolUse } from '../../tool.ts';
-import { watchRequests } from '../waiting/until-loaded.ts';
+import { giveUpSilent, watchRequests } from '../waiting/until-loaded.ts';
 import { watchWork } from '../waiting/until-still.ts';
 import { PageDialogs } from './dialogs.ts';
 import { Downloads } from './downloads.ts';
@@ -177,6 +177,9 @@ export class PageTabs {
   private async enter(tab: Page): Promise<void> {
     if (!this.page) this.knownPauses = this.user.run.pauses;
     watchRequests(tab);
+    giveUpSilent(tab, (address) =>
+      this.note(`${address} didn't answer for two minutes, so it was given up.`),
+    );
     this.dialogs.watch(tab);
     this.tabs.push(tab);
     this.page = tab;

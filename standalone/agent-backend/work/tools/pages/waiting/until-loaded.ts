@@ -8,6 +8,8 @@ const HABIT = 3;
 /** A page that has loaded nothing for so long has settled. */
 const QUIET_MS = 300;
 const SETTLING_LIMIT_MS = 5000;
+/** Some servers only begin to put a file together when it is asked for. */
+const ANSWERING_LIMIT_MS = 120_000;
 
 /** What the agent does with a page. */
 type Phase = 'opens it' | 'acts on it' | 'leaves it alone';
@@ -24,6 +26,29 @@ const watched = new WeakMap<Page, OpenRequests>();
 /** Call this for each tab that the agent uses, so that `untilQuiet` knows what it loads. */
 export function watchRequests(tab: Page): void {
   watched.set(tab, new OpenRequests(tab));
+}
+
+/**
+ * Stays with the last page if the next one never answers: as long as a tab waits for a page, the browser says nothing
+ * about the tab. Whatever sends something is waited for, since nobody can know what became of it.
+ */
+export function giveUpSilent(
+  tab: Page,
+  tell: (address: string) => void,
+  limitMs = ANSWERING_LIMIT_MS,
+): void {
+  let waiting: NodeJS.Timeout | undefined;
+  tab.on('request', (request) => {
+    if (!request.isNavigationRequest() || request.frame() !== tab.mainFrame()) return;
+    clearTimeout(waiting);
+    if (request.method() !== 'GET') return;
+    waiting = setTimeout(async () => {
+      if (request.response() || request.failure()) return;
+      const { client } = tab.mainFrame() as FullFrame;
+      await client.send('Page.stopLoading').catch(() => {});
+      tell(request.url());
+    }, limitMs).unref();
+  });
 }
 
 /** Call this before each action, and after what came of it was read: until then, requests may follow from it. */
