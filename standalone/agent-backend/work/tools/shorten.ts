@@ -1,9 +1,11 @@
 const LONGEST = 150;
 const LONGEST_QUOTE = 1000;
 
+export const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
+
 /** Returns the beginning of a text that others have written, for a question to the user. */
 export function shortLine(text: string, longest = LONGEST): string {
-  const line = text.replace(/\s+/g, ' ').trim();
+  const line = onOneLine(text);
   return line.length > longest ? `${line.slice(0, longest)}…` : line;
 }
 

@@ -1,3 +1,4 @@
+import { onOneLine } from '../shorten.ts';
 import type { Piece } from './pdf-reading-order.ts';
 
 /** What somebody has entered into a form. The edges are counted from the upper left corner of the page. */
@@ -37,7 +38,7 @@ const EMPTY = '____';
 export function entryOf(field: Annotation): string | null {
   const { subtype, fieldType, fieldValue, options = [] } = field;
   if (field.hidden || field.password) return null;
-  if (subtype === 'FreeText') return oneLine(field.contentsObj?.str ?? '') || null;
+  if (subtype === 'FreeText') return onOneLine(field.contentsObj?.str ?? '') || null;
   if (field.checkBox || field.radioButton) {
     const ticked = field.checkBox ? field.exportValue : field.buttonValue;
     return fieldValue === ticked ? '☒' : '☐';
@@ -46,10 +47,8 @@ export function entryOf(field: Annotation): string | null {
   const shown = [fieldValue ?? []]
     .flat()
     .map((value) => options.find((one) => one.exportValue === value)?.displayValue ?? value);
-  return oneLine(shown.join(', '));
+  return onOneLine(shown.join(', '));
 }
-
-const oneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 /** Adds entries to the text of a page, each beside its label, or below it. */
 export function withEntries(pieces: Piece[], entries: Entry[]): Piece[] {

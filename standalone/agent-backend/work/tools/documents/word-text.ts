@@ -18,7 +18,7 @@ import {
   relationOf,
   type XmlElement,
 } from '#documents/xml.ts';
-import { quoteBriefly } from '../shorten.ts';
+import { onOneLine, quoteBriefly } from '../shorten.ts';
 
 /** Deleted text, the instructions of fields, looks, and phonetic guides. */
 const NO_TEXT = new Set([
@@ -251,7 +251,7 @@ function readTable(table: XmlElement): string {
     // The rows of a table in a cell need lines of their own.
     if (isHead || findInside(row, 'tbl')) return cells.filter(Boolean).join('\n');
     return (readRowsOfLines(whole) ?? [cells])
-      .map((line) => line.map(asOneLine).join('\t'))
+      .map((line) => line.map(onOneLine).join('\t'))
       .join('\n');
   });
   return lines.join('\n');
@@ -267,8 +267,6 @@ function readRowsOfLines(cells: string[]): string[][] | null {
   if (!first || first.length < LINES_OF_TABLE || !isAligned || !hasAmounts) return null;
   return first.map((_, line) => lists.map((list) => list[line] ?? ''));
 }
-
-const asOneLine = (cell: string) => cell.replace(/\s+/g, ' ').trim();
 
 /** Rows and cells may be in elements that only mark them. */
 function rowsOf(element: XmlElement, name = 'tr'): XmlElement[] {

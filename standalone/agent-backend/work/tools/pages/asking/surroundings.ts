@@ -1,4 +1,4 @@
-import { shortLine } from '../../shorten.ts';
+import { onOneLine, shortLine } from '../../shorten.ts';
 import { findAll, isText, type PageNode } from '../reading/page-node.ts';
 import { describePage } from '../reading/page-text.ts';
 import { nameToShow } from '../reading/struck-and-raised.ts';
@@ -78,7 +78,7 @@ export function introductionOf(tree: PageNode, node: PageNode): Introduction {
   let sign = '';
   let place = { top: 0, height: 0 };
   function endLine(): void {
-    const text = line.replace(/\s+/g, ' ').trim();
+    const text = onOneLine(line);
     line = '';
     // Without a text, as in a table, nobody knows what it is about.
     sign = '';

@@ -64,6 +64,7 @@ export function findCellsOfBoxes(
   }
   // One picture alone says nothing, unless it is in line with others.
   const full = rows.filter((cells) => cells.filter(([id]) => countIn(id) > 0).length > 1);
+  if (full.length === 0) return new Map();
   const tableOf = ([, { parent }]: Box) => elements.get(parent)?.parent ?? '';
   const shown = [...elements.values()].filter(({ tag, display }) => display && tag !== '#text');
   const partsOf = groupBy(shown, ({ parent }) => parent);

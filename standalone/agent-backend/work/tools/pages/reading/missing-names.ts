@@ -1,3 +1,4 @@
+import { onOneLine } from '../../shorten.ts';
 import { findAll, type PageNode } from './page-node.ts';
 import type { PageElement } from './unheard-by-screen-readers.ts';
 
@@ -20,7 +21,7 @@ export function nameByLabels(tree: PageNode, elements: Map<string, PageElement>)
   }
   for (const node of nameless) {
     const name = names.get(labelAround(node.id, elements) ?? '') ?? '';
-    node.name = name.replace(/\s+/g, ' ').trim();
+    node.name = onOneLine(name);
   }
 }
 

@@ -1,4 +1,4 @@
-import { shortLine } from '../../shorten.ts';
+import { onOneLine, shortLine } from '../../shorten.ts';
 import { labelsOf } from '../using/browser-lists.ts';
 import { isRow, isText, type PageNode } from './page-node.ts';
 import { HIDDEN_UPLOAD } from './page-tree.ts';
@@ -183,7 +183,7 @@ class Description {
   }
 }
 
-const flat = (text: string) => text.replace(/^\n# /, '').replace(/\s+/g, ' ').trim();
+const flat = (text: string) => onOneLine(text.replace(/^\n# /, ''));
 /** Names have spaces between parts that stand close together on the page. */
 const letters = (text: string) => flat(text).replace(/ |~~/g, '').normalize('NFKC');
 const isSame = (text = '', name = '') => Boolean(text.trim()) && letters(text) === letters(name);

@@ -289,17 +289,20 @@ function explainSymbols(node: PageNode): void {
 function tellLoneSigns(node: PageNode, elements: Map<string, PageElement>): void {
   for (const child of node.children) tellLoneSigns(child, elements);
   const sign = elements.get(node.id)?.loneSign;
-  if (sign) addBeforeText(node, { ...textNode(` (${sign}) `), isLoneSign: true });
+  if (sign) {
+    // The letters that fonts have for pictures say nothing beside it.
+    for (const text of findAll(node, isText)) text.name = text.name.replace(/\p{Co}/gu, '');
+    addBeforeText(node, { ...textNode(` (${sign}) `), isLoneSign: true });
+  }
   if (node.children.some(({ id }) => elements.get(id)?.isBoxedCell)) {
     node.children = putInRows(node.children, newNode);
   }
 }
 
-/** Adds a sign before the first word. The letters that fonts have for pictures say nothing beside it. */
+/** Adds a sign before the first word. */
 function addBeforeText(node: PageNode, sign: PageNode): void {
   const at = node.children.findIndex(saysWord);
   const first = node.children[at];
-  for (const text of findAll(node, isText)) text.name = text.name.replace(/\p{Co}/gu, '');
   if (first && !isText(first) && !first.use) addBeforeText(first, sign);
   else node.children = node.children.toSpliced(Math.max(at, 0), 0, sign);
 }

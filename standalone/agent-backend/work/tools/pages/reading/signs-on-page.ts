@@ -96,8 +96,12 @@ function placePictures(elements: Map<string, PageElement>, texts: Map<string, st
   const cards = allAround(large);
   /** The text beside the first picture in each item or cell. With pictures beside others, it is a card, too. */
   const firstTexts = new Map<string, string>();
-  for (const id of small.keys()) {
-    const around = ancestorsOf(id, elements);
+  const pictures = Array.from(small, ([id, parts]) => ({
+    id,
+    parts,
+    around: ancestorsOf(id, elements),
+  }));
+  for (const { id, around } of pictures) {
     const [item] = around.find(([, one]) => isItem(one) || isCell(one)) ?? [];
     const [beside] = around.find(([part]) => texts.has(part)) ?? [];
     if (!item || !beside || painted.has(id)) continue;
@@ -112,8 +116,7 @@ function placePictures(elements: Map<string, PageElement>, texts: Map<string, st
   const cells = findCellsOfBoxes(elements, small, says, isOther);
 
   const placed = new Map<string, Picture[]>();
-  for (const [id, parts] of small) {
-    const around = ancestorsOf(id, elements);
+  for (const { id, parts, around } of pictures) {
     const end = findAbout(around, texts, { cards, cells, withField });
     const [about, one] = around[end] ?? [];
     if (!about || !one || parts.some(isNamed)) continue;

@@ -1,5 +1,6 @@
+import { groupBy } from './group-by.ts';
 import { isCell } from './signs-on-page.ts';
-import type { PageElement } from './unheard-by-screen-readers.ts';
+import { INVISIBLE, type PageElement } from './unheard-by-screen-readers.ts';
 
 const UNREADABLE = "signs that can't be read: ask the user before you choose by them";
 const SAYS = /[\p{L}\p{N}]/u;
@@ -12,7 +13,6 @@ const USED = /^(a|button|input|select|textarea|label)$/;
 /** One sign again and again. Fonts for pictures have letters of their own, which say nothing. */
 const SAME_SIGNS = /^([^\p{L}\p{N}\p{Co}\s])\1*$/u;
 const IN_BACKGROUND = /url\(|gradient\(/;
-const INVISIBLE = 'rgba(0, 0, 0, 0)';
 
 interface Row {
   first: PageElement;
@@ -22,14 +22,8 @@ interface Row {
 
 /** Says how many of some like signs in a row are filled, such as the stars of a hotel, where only the eye can tell. */
 export function readSigns(elements: Map<string, PageElement>): void {
-  const parts = new Map<string, PageElement[]>();
-  const ids = new Map<PageElement, string>();
-  for (const [id, element] of elements) {
-    ids.set(element, id);
-    const siblings = parts.get(element.parent);
-    if (siblings) siblings.push(element);
-    else parts.set(element.parent, [element]);
-  }
+  const parts = groupBy([...elements.values()], ({ parent }) => parent);
+  const ids = new Map(Array.from(elements, ([id, element]) => [element, id]));
   const partsOf = (element: PageElement) => parts.get(ids.get(element) ?? '') ?? [];
 
   /** Each element is asked about again for all that are around it. */

@@ -69,7 +69,7 @@ const STYLES = [
 ];
 /** The attributes that say what a picture shows. */
 const SHAPES = ['src', 'd', 'points', 'href', 'xlink:href'];
-const INVISIBLE = 'rgba(0, 0, 0, 0)';
+export const INVISIBLE = 'rgba(0, 0, 0, 0)';
 const TEXT_ELEMENT = /^(span|s|del|strike|p)$/;
 const PICTURE = /^(img|canvas|svg)$/;
 /** In pixels. Smaller pictures are mostly symbols. */

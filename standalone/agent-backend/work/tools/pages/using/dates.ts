@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ElementHandle } from 'puppeteer-core';
-import { shortLine } from '../../shorten.ts';
+import { onOneLine, shortLine } from '../../shorten.ts';
 import { markedDays } from './calendars.ts';
 import {
   areSame,
@@ -12,7 +12,7 @@ import {
   writeDates,
 } from './date-formats.ts';
 import { keysFor } from './keys.ts';
-import { fill, onOneLine, textInEditor } from './typing.ts';
+import { fill, textInEditor } from './typing.ts';
 
 /** How long a page gets to take a date, or to change it. */
 const REACTION_MS = 300;

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ElementHandle } from 'puppeteer-core';
+import { onOneLine } from '../../shorten.ts';
 import { hasFramesOfOthers } from './frames-of-other-sites.ts';
 
 /** In characters. Many pages react to each key. */
@@ -83,8 +84,6 @@ export async function textInEditor(field: ElementHandle): Promise<string> {
   });
   return onOneLine(text);
 }
-
-export const onOneLine = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 export async function pressEnter(field: ElementHandle): Promise<void> {
   await field.focus();
