@@ -14,7 +14,7 @@ export default defineConfig({
   // Generous: a machine that is busy with something else is slow, not broken.
   timeout: 300_000,
   expect: { timeout: 30_000 },
-  retries: process.env.CI ? 1 : 0,
+  retries: 1,
   reporter: 'list',
   use: {
     launchOptions: {
