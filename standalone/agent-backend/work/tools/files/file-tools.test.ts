@@ -258,6 +258,8 @@ test.each<[string, string, string | null]>([
   ['list.txt', 'Milk\\nBread', 'line breaks'],
   ['main.py', 'print(\\"a\\")\\nprint(\\"b\\")\\n', 'line breaks'],
   ['main.py', 'for tea in teas:\\n    print(tea)', 'line breaks'],
+  ['main.py', "file.write(f'{tea}\\n')", null],
+  ['list.txt', "Prendi un po' di tè\\nPrendi un po' di pane", 'line breaks'],
   ['data.json', '{"text": "milk\\nbread\\neggs"}', null],
   ['data.json', '{"text": "\\\\\\"tea\\\\\\"\\n", "next": "a\\nb"}', null],
   ['advice.txt', 'Put \\n between them, and \\r\\n on Windows.', null],
