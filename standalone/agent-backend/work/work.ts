@@ -13,7 +13,7 @@ import { hasCalledTools } from './model/weak-model.ts';
 import { ShownTexts } from './quoted-calls.ts';
 import { prepareAgents } from './run-agents.ts';
 import { literalActions, literalAnswer, needsModel } from './tasks-without-model.ts';
-import { findReminder, withNoteOnChange } from './unfinished-work.ts';
+import { findReminder, wholeAnswer, withNoteOnChange } from './unfinished-work.ts';
 import type { Workplace } from './workplace.ts';
 
 /** After each of them, the user decides whether the agent goes on. */
@@ -61,7 +61,8 @@ async function carryOutTask(run: Run, agent: Agent): Promise<string> {
   const { conversation, model, tools } = agent;
   const known = conversation.lastAnswer();
   if (!model) return known ?? workLiterally(run, agent);
-  const answer = known ?? (await workWithModel(run, agent, model));
+  const last = known ?? (await workWithModel(run, agent, model));
+  const answer = wholeAnswer(last, conversation);
   return withNoteOnChange(withNoteOnCall(answer, tools, model), conversation);
 }
 

@@ -100,6 +100,14 @@ test('whoever only says what comes next is reminded once to do it', async () => 
   expect(await chat.ask('Sure?')).toMatchObject({ text: 'Let me read tea.txt…' });
 });
 
+test('an answer is not lost if its model only says that it is complete', async () => {
+  const answer = 'There are green, black and white tea, and some mint.\n\nLet me start with mint!';
+  const complete = say('It is complete.');
+  const chat = openChat([say(answer), complete, say('Let me check the answer above.'), complete]);
+  expect(await chat.ask('Which teas?')).toMatchObject({ text: `${answer}\n\nIt is complete.` });
+  expect(await chat.ask('Sure?')).toMatchObject({ text: 'It is complete.' });
+});
+
 test('an example of a call arrives whole, and is not carried out, even after a restart', async () => {
   const example =
     'This makes a file:\n```json\n{"name": "run_command", "arguments": {"command": "touch a"}}\n```';
