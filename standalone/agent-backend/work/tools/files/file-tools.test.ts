@@ -702,14 +702,14 @@ test('what Git ignores is found last, and never instead of the rest', async () =
   );
 });
 
-test("hidden files of a repository are searched, but after the user's others, and without ignored ones", async () => {
+test("hidden files of a repository are searched, but after the user's others, and without ignored ones and packages", async () => {
   execFileSync('git', ['init', '--quiet', folder]);
-  for (const path of ['.github/workflows', '.cache', 'part/.idea'])
+  for (const path of ['.github/workflows', '.cache', '.venv/lib', 'part/.idea'])
     await mkdir(join(folder, path), { recursive: true });
   await put('.gitignore', '.env\n.cache\nout.yml\n');
   await put('.git/description', 'tea');
   const paths = ['out.yml', '.github/workflows/ci.yml', '.env', '.cache/x.yml', 'part/.idea/a.yml'];
-  for (const path of [...paths, 'tea.yml']) await put(path, 'tea');
+  for (const path of [...paths, '.venv/lib/tea.py', 'tea.yml']) await put(path, 'tea');
   const filesWith = async (input: object) =>
     String(await use('search_files', { pattern: 'tea', ...input })).replaceAll(':1:tea', '');
   const found = 'tea.yml\n.github/workflows/ci.yml\npart/.idea/a.yml\nout.yml';
@@ -718,6 +718,7 @@ test("hidden files of a repository are searched, but after the user's others, an
   expect((await filesWith({ glob: '**' })).split('\n').sort()).toEqual(found.split('\n').sort());
   expect(await filesWith({ glob: '.github/**' })).toBe('.github/workflows/ci.yml');
   expect(await filesWith({ glob: './.env*' })).toBe('.env');
+  expect(await filesWith({ glob: '.venv/**' })).toBe('.venv/lib/tea.py');
   expect(await filesWith({ glob: '.git/**' })).toMatch('Nothing found.');
   expect(await use('list_files', {})).toBe('tea.yml  3\nout.yml  3');
   expect(await use('list_files', { pattern: '.env' })).toBe('.env  3');

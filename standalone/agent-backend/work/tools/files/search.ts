@@ -144,15 +144,15 @@ async function searchAll(place: Place, options: string[], maxBuffer: number): Pr
 
 /**
  * Includes the hidden files that the glob names. If it names none, a text is also searched in those that a
- * repository doesn't ignore.
+ * repository doesn't ignore, but not in Python's packages.
  */
 async function searchHidden(place: Place, options: string[], maxBuffer: number): Promise<Lines> {
   const { path, glob = '' } = place;
   const isNamed = HIDDEN_NAME.test(glob) && !glob.startsWith('!');
   const isWanted = isNamed || (!options.includes('--files') && isInRepository(path));
   if (!isWanted) return { folder: path, lines: [], isCut: false, problems: [] };
-  const rules = isNamed ? '--no-ignore' : '--no-ignore-dot';
-  const found = await search(place, ['--hidden', rules, ...options], maxBuffer);
+  const rules = isNamed ? ['--no-ignore'] : ['--no-ignore-dot', '--glob=!.venv'];
+  const found = await search(place, ['--hidden', ...rules, ...options], maxBuffer);
   if (isNamed || !glob) return found;
   // What a glob finds, ripgrep takes although Git ignores it.
   const files = [...new Set(found.lines.map(fileOf))];
