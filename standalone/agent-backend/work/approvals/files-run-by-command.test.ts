@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { test as baseTest, expect, onTestFinished } from 'vitest';
-import { mayRun, stateOfCommand } from './files-run-by-command.ts';
+import { mayBeRunBy, stateOfCommand } from './files-run-by-command.ts';
 
 const test = baseTest.extend<{ folder: string }>({
   // biome-ignore lint/correctness/noEmptyPattern: Vitest reads what a fixture needs from here.
@@ -126,5 +126,14 @@ test.each([
   // Windows finds it first.
   ['whoami', 'whoami.bat', true],
 ])('%s may run %s: %s', (command, path, expected) => {
-  expect(mayRun(command, `/tea/${path}`)).toBe(expected);
+  expect(mayBeRunBy(command)(`/tea/${path}`)).toBe(expected);
+});
+
+test('a command that prints many files is soon compared with thousands', () => {
+  const printed = Array.from({ length: 100 }, (_, month) => `reports/sales-${month}.csv`);
+  const startedAt = performance.now();
+  const mayBeRun = mayBeRunBy(`sort ${printed.join(' ')}`);
+  const written = Array.from({ length: 30_000 }, (_, index) => `/tea/part-${index}.js`);
+  expect(written.filter(mayBeRun)).toEqual([]);
+  expect(performance.now() - startedAt).toBeLessThan(5000);
 });

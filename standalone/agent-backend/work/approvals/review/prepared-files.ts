@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import type { KeptFacts } from '../../tools/kept-facts.ts';
 import { type Approval, partsOf } from '../../tools/tool.ts';
-import { INDIRECT, isData, isDocument, mayRun } from '../files-run-by-command.ts';
+import { INDIRECT, isData, isDocument, mayBeRunBy } from '../files-run-by-command.ts';
 import { changesAnyFiles, filesWrittenBy } from './files-written-by-command.ts';
 
 /** Something that agents have written or moved, and that a later command may run. */
@@ -59,14 +59,15 @@ export class PreparedFiles {
   /** Returns what the command may run. */
   runBy(command: string): Prepared[] {
     const { all } = this;
-    if (!mayRun(command, ANY_PROGRAM)) {
+    const mayBeRun = mayBeRunBy(command);
+    if (!mayBeRun(ANY_PROGRAM)) {
       // The shell may find a program that agents have written before the one that is meant.
-      return all.filter(({ path }) => path && !isData(path) && mayRun(command, path));
+      return all.filter(({ path }) => path && !isData(path) && mayBeRun(path));
     }
     const found = new Set(
       all.filter((one) => {
         if (one.isJudged) return isNamedIn(command, one);
-        return !one.isNewDocument || mayRun(command, one.path ?? ANY_PROGRAM);
+        return !one.isNewDocument || mayBeRun(one.path ?? ANY_PROGRAM);
       }),
     );
     // A script may name a document, which may name the next one. Each may have been moved, too.

@@ -3,7 +3,7 @@ import { isInside } from '#disk/inside.ts';
 import { say } from '../../../../texts/index.ts';
 import type { ProgramsOfRun } from '../../../running-programs.ts';
 import { programsInSettings } from '../../../versions/repository.ts';
-import { LINK, mayRun, stateOfCommand } from '../../approvals/files-run-by-command.ts';
+import { LINK, mayBeRunBy, stateOfCommand } from '../../approvals/files-run-by-command.ts';
 import type { ConnectorProgram } from '../../approvals/files-run-by-connectors.ts';
 import { isNamedBy } from '../../approvals/files-user-named.ts';
 import type { UserWords } from '../../said/user-words.ts';
@@ -78,7 +78,7 @@ export function commandTools(place: Surroundings): Record<string, Tool> {
           purpose: shortLine(purpose),
           target: folder,
           key: `run ${command}`,
-          covers: mayRun(command, ANY_SCRIPT)
+          covers: mayBeRunBy(command)(ANY_SCRIPT)
             ? say(
                 '"Allow for this task" allows exactly this command again, even if files that it uses change.',
               )
