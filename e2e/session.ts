@@ -95,6 +95,7 @@ export class Session {
   async expectPlanToWait(...steps: string[]): Promise<void> {
     await this.expectSteps(steps);
     await expect(this.countdown).toBeHidden();
+    await expect(this.page.getByText('Send now')).toBeInViewport();
   }
 
   private async expectSteps(steps: string[]): Promise<void> {

@@ -69,7 +69,10 @@ export function BottomBox({
   return (
     <div className="relative flex w-full flex-col gap-2">
       {queuedMessages.length > 0 && (
-        <div className={joinClassNames(ENTERING_CLASS, 'starting:translate-y-1')}>
+        <div
+          data-plan={plan?.state}
+          className={joinClassNames(ENTERING_CLASS, 'starting:translate-y-1')}
+        >
           <QueuedMessageList queuedMessages={queuedMessages} />
         </div>
       )}
