@@ -149,3 +149,15 @@ test('a model that once used up its answer for thoughts is not taken for a small
   expect(await chat.ask('Look again')).toMatchObject({ text: 'Nothing is there.' });
   expect(chat.steps.filter(({ step }) => step === 'notice')).toEqual([]);
 });
+
+test('a model knows whether the user can finish something in its browser', async () => {
+  const toldOf = async (isExternal: boolean) => {
+    const browser = { id: 'one', port: 1, isExternal, targetUrl: 'about:blank' };
+    await openChat([say('Done')], {}, { cdp_browsers: [browser] }).ask(
+      'Put a kettle into my basket',
+    );
+    return JSON.stringify(models.requestsTo('model').at(-1));
+  };
+  expect(await toldOf(false)).toContain("The user can't see or use this browser");
+  expect(await toldOf(true)).toContain('The user sees the browser and can use it');
+});

@@ -44,6 +44,11 @@ export class Browsers {
     this.isOffered = this.own.length > 0 || this.viewPort !== undefined;
   }
 
+  /** Whether agents work in browsers that the user has connected, and therefore in their windows. */
+  get areUsersOwn(): boolean {
+    return this.own.length > 0;
+  }
+
   /** Returns a page for one agent alone. It never replaces the page with the id `kept`. */
   async take(how: Pick<ToolUse, 'signal' | 'tell'>, kept = ''): Promise<Page> {
     // Browsers that the user has connected come first.
