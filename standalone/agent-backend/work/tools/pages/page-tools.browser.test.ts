@@ -316,11 +316,12 @@ const PAGES: Record<string, string> = {
     'class="lucide lucide-x"><path d=M2,0',
   ),
   // Screen readers aren't told the signs, and only a color tells those in the cells apart.
-  '/hidden-signs': `<title>Signs</title><style>svg { width: 9px; height: 9px; fill: currentColor }</style><h2>Solo</h2>
+  '/hidden-signs': `<title>Signs</title><style>svg { width: 9px; height: 9px; fill: currentColor } a > * { width: 90px }</style><h2>Solo</h2>
     <ul>${['✓</b> Films', '✓</b> Music', '✗</b> Offline'].map((line) => `<li><b aria-hidden=true>${line}`).join('')}</ul>
-    <table>${['green', 'red', 'red'].map((color) => `<tr><td>Plan<td style="color: ${color}"><svg><path d=M3,0 /></svg>`).join('')}</table>`,
+    <table>${['green', 'red', 'red'].map((color) => `<tr><td>Plan<td style="color: ${color}"><svg><path d=M3,0 /></svg>`).join('')}</table>
+    ${['✓', '✓', '✗'].map((sign) => `<a href=/ style="display: flex"><b aria-hidden=true>${sign}</b><i>Lesson</i><i><svg><path d=M4,0 /></svg></i></a>`).join('')}`,
   '/unnamed-plans': plansWith('><path d=M1,0', '><path d=M2,0'),
-  // Beside the signs stand bars, buttons and long texts, and some signs only take their room.
+  // Beside the signs stand bars, buttons, long texts and the icons of a menu, and some signs only take their room.
   '/servers':
     drawSigns(`<title>Servers</title><style>svg { width: 9px; height: 9px } div { display: flex; align-items: start }
       p { width: 90px; margin: 0 } i { display: block; height: 9px; background: red }
@@ -332,7 +333,9 @@ const PAGES: Record<string, string> = {
     <table><tr><td>Files<td>*<tr><td>News<td>&nbsp;<tr><td>Notes<td><b style="visibility: hidden">*</b></table>
     <section><b>Calls</b><u>+</u><u>-</u></section>
     <ul><li><h3>Solo</h3><p><em>Films</em><p><em class=no>Music</em><li><h3>Home</h3><p><em>Films</em><p><em>Music</em></ul>
-    <div style="display: block"><p>/ Pool<p>* Bar<p>/ Gym<p>/ Golf</div>`),
+    <div style="display: block"><p>/ Pool<p>* Bar<p>/ Gym<p>/ Golf</div>
+    <nav>${['Inbox', 'Drafts', 'Spam'].map((name) => `<div role=menuitem><p>*<p>${name}<p>/</div>`).join('')}</nav>
+    ${['+<p>+<p>Logs', '-<p>+<p>Alarms'].map((line) => `<div role=link><p>${line}</div>`).join('')}`),
   // Only a color shows what is chosen. The focus and the click change buttons that do nothing, too.
   '/sizes': `<title>Sizes</title><div><button class=on>S</button><button>M</button></div>
     <p><button>Help</button><button>News</button></p><section></section><script>
@@ -758,6 +761,7 @@ ann@example.com`);
   const hidden = await textOf('hidden-signs');
   expect(hidden).toContain('(✓) Films\n(✓) Music\n(✗) Offline\n');
   expect(hidden).toMatch(/\(sign A, .*\n\| Plan \| \(sign B\) \|\n\| Plan \| \(sign B\)/);
+  expect(hidden).toContain('| (✗) | Lesson | (sign C) |');
 });
 
 test('signs leave what is beside them as it is, and the same ones always have the same name', async () => {
@@ -785,7 +789,14 @@ button "Log Kept for as long as you like"
 (sign D) Pool
 (sign C) Bar
 (sign D) Gym
-(sign D) Golf`);
+(sign D) Golf
+menuitem "Inbox"
+menuitem "Drafts"
+menuitem "Spam"
+link "Logs"
+| (sign A) | (sign A) | Logs |
+link "Alarms"
+| (sign B) | (sign A) | Alarms |`);
   const after = await use('click', { ref: refOf(page, 'Stop') });
   expect(refsOf(after, 'Stop')).toEqual(refsOf(page, 'Stop').slice(1));
 });

@@ -1,13 +1,11 @@
 import { groupBy } from './group-by.ts';
-import { findSigns, type Sign } from './signs-on-page.ts';
+import { findSigns, type Sign, YES_OR_NO } from './signs-on-page.ts';
 import type { PageElement } from './unheard-by-screen-readers.ts';
 
 const UNREADABLE = "which can't be read: ask the user before you choose by such signs";
 const SAYS = /\p{L}{3}|\b(?:x|no|ok)\b|[^\w\s.-]/iu;
 /** Parts of names, as in "icon-12.svg". */
 const SAYS_NOTHING = /\.\w+$|icon|img|image|picture|sprite|symbol/gi;
-/** What pages call the signs for it. */
-const YES_OR_NO = /check|tick|cross|close|times|xmark|\bx\b|[✓✔✅☑✗✘✕✖×❌❎☒]/i;
 const PHONE = /(?:\+|\(|\b0)(?:[\s()./-]*\d){8}|\b\d{3}[-.]\d{3}[-.]\d{4}\b/;
 /** With more in a list, each text has a picture of its own. */
 const MOST_KINDS = 3;
