@@ -105,6 +105,18 @@ test.each([
   },
 );
 
+test.each([
+  ['searchbox', true],
+  ['textbox', false],
+])('whoever lets agents choose on a site also lets them fill in a %s: %s', (role, isFree) => {
+  const field = { ...fieldOn('https://tea.example/'), isPreparing: false };
+  const choose = approvalToFill({ ...field, isChoice: true }, { text: 'Ann' }, words) as Approval;
+  const fillIn = approvalToFill({ ...field, role }, { text: 'Ann' }, words) as Approval;
+  const permissions = new Permissions({} as Run, { profile: 'request_approval' });
+  permissions.allow(choose);
+  expect(permissions.isFree(fillIn)).toBe(isFree);
+});
+
 test('a yes to the question of a page says that it holds whenever the page asks the same', () => {
   expect(approvalToConfirm('https://tea.example/', 'Delete this?')).toMatchObject({
     key: 'confirm Delete this? tea.example',
