@@ -196,7 +196,7 @@ const NAME_KEYS = ['name', 'tool', 'tool_name', 'function', 'action'];
 const REST_OF_LINE = /.{0,500}/y;
 /** How calls begin, wherever they stand. */
 const ANY_CALL = new RegExp(
-  `${MARKED}|\\{\\s*["'](?:${[...WRAPPERS, ...NAME_KEYS].join('|')})["']|${CODE}`,
+  `${MARKED}|\\{\\s*["'](?:${[...WRAPPERS, ...NAME_KEYS, ...INPUT_KEYS].join('|')})["']|${CODE}`,
   'gi',
 );
 /** What is written like a call, with such a name, is one even if there is no such tool. */
