@@ -316,7 +316,7 @@ const PAGES: Record<string, string> = {
     'class="lucide lucide-x"><path d=M2,0',
   ),
   // Screen readers aren't told the signs, and only a color tells those in the cells apart.
-  '/hidden-signs': `<title>Signs</title><style>svg { width: 9px; height: 9px; fill: currentColor } a > * { width: 90px }</style><h2>Solo</h2>
+  '/hidden-signs': `<title>Signs</title><style>svg { width: 9px; height: 9px; fill: currentColor } a { width: 300px } a > * { width: 90px }</style><h2>Solo</h2>
     <ul>${['✓</b> Films', '✓</b> Music', '✗</b> Offline'].map((line) => `<li><b aria-hidden=true>${line}`).join('')}</ul>
     <table>${['green', 'red', 'red'].map((color) => `<tr><td>Plan<td style="color: ${color}"><svg><path d=M3,0 /></svg>`).join('')}</table>
     ${['✓', '✓', '✗'].map((sign) => `<a href=/ style="display: flex"><b aria-hidden=true>${sign}</b><i>Lesson</i><i><svg><path d=M4,0 /></svg></i></a>`).join('')}`,
@@ -334,8 +334,9 @@ const PAGES: Record<string, string> = {
     <section><b>Calls</b><u>+</u><u>-</u></section>
     <ul><li><h3>Solo</h3><p><em>Films</em><p><em class=no>Music</em><li><h3>Home</h3><p><em>Films</em><p><em>Music</em></ul>
     <div style="display: block"><p>/ Pool<p>* Bar<p>/ Gym<p>/ Golf</div>
-    <nav>${['Inbox', 'Drafts', 'Spam'].map((name) => `<div role=menuitem><p>*<p>${name}<p>/</div>`).join('')}</nav>
-    ${['+<p>+<p>Logs', '-<p>+<p>Alarms'].map((line) => `<div role=link><p>${line}</div>`).join('')}`),
+    <nav style="width: 300px">${['Inbox', 'Drafts', 'Spam'].map((name) => `<div role=menuitem><p>*<p>${name}<p>/</div>`).join('')}</nav>
+    <div role=link><p>+<p>/<p>Logs</div>
+    <section><div role=link style="display: contents"><p>-<p>+<p>Alarms</div></section>`),
   // Only a color shows what is chosen. The focus and the click change buttons that do nothing, too.
   '/sizes': `<title>Sizes</title><div><button class=on>S</button><button>M</button></div>
     <p><button>Help</button><button>News</button></p><section></section><script>
@@ -794,7 +795,7 @@ menuitem "Inbox"
 menuitem "Drafts"
 menuitem "Spam"
 link "Logs"
-| (sign A) | (sign A) | Logs |
+| (sign A) | (sign D) | Logs |
 link "Alarms"
 | (sign B) | (sign A) | Alarms |`);
   const after = await use('click', { ref: refOf(page, 'Stop') });
