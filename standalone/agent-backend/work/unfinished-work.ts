@@ -53,9 +53,17 @@ export function wholeAnswer(answer: string, { entries }: Conversation): string {
   const isReminded = reminder && 'told' in reminder && reminder.told === ANNOUNCED;
   if (!isReminded || !first || !('said' in first)) return answer;
   const text = textOf(first.said).trim();
+  // Whoever says more has answered anew.
+  if (answer.length >= text.length) return answer;
   // The announcement itself would be no loss.
-  const length = text.length - lastSentenceOf(text).length;
-  return answer.length < length / 2 ? `${text}\n\n${answer}` : answer;
+  const words = wordsOf(text.slice(0, text.length - lastSentenceOf(text).length));
+  const repeated = new Set(wordsOf(answer));
+  const lost = words.filter((word) => !repeated.has(word));
+  return lost.length > words.length / 2 ? `${text}\n\n${answer}` : answer;
+}
+
+function wordsOf(text: string): string[] {
+  return text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 }
 
 /** Tells the user what the agent's final answer may hide. */

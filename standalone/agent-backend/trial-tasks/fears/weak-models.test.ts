@@ -101,11 +101,14 @@ test('whoever only says what comes next is reminded once to do it', async () => 
 });
 
 test('an answer is not lost if its model only says that it is complete', async () => {
-  const answer = 'There are green, black and white tea, and some mint.\n\nLet me start with mint!';
+  const answer = 'There is mint. Let me check the rest!';
   const complete = say('It is complete.');
-  const chat = openChat([say(answer), complete, say('Let me check the answer above.'), complete]);
+  const onlyAnnounced = say('Let me check the answer above.');
+  const repeated = say('There is mint.');
+  const chat = openChat([say(answer), complete, onlyAnnounced, complete, say(answer), repeated]);
   expect(await chat.ask('Which teas?')).toMatchObject({ text: `${answer}\n\nIt is complete.` });
   expect(await chat.ask('Sure?')).toMatchObject({ text: 'It is complete.' });
+  expect(await chat.ask('Which teas?')).toMatchObject({ text: 'There is mint.' });
 });
 
 test('an example of a call arrives whole, and is not carried out, even after a restart', async () => {
