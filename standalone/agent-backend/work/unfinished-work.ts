@@ -17,7 +17,7 @@ const ANNOUNCEMENT =
   /^[^\w"“„«「]*(?:let me|let['’]s|i['’]ll|i will)(?: (?:now|first|also|just|then|quickly|go ahead and))? (?:read|look(?! forward)|take a look|check|inspect|examine|review|analy[sz]e|explore|investigate|verify|test|open|search|find|list|fetch|download|run|install|write|create|change|edit|update|fix|add|remove|delete|rename|move|copy|start|begin|continue|proceed)\b/i;
 /** As in "I'll start once you confirm" or "I'll add it if you like", but not in "I'll check if you have it". */
 const WAITS =
-  /\b(?:once|as soon as) you\b|\b(?:if|when|after) you(?:['’](?:d|re))? (?:agree|approve|confirm|like|ready|say so|want|wish)\W*$/i;
+  /\b(?:once|as soon as) you\b|\b(?:if|when|after) you(?:['’](?:d|re))? (?:agree|approve|confirm|like|ready|say so|want|wish)(?: me to)?\W*$/i;
 /** What Markdown would take for marks in a name such as "__init__.py". */
 const EMPHASIS = /\*|(?<![^\W_])_|_(?![^\W_])/g;
 const COLON_AT_END = /[:：][*_]*$/;
