@@ -138,6 +138,8 @@ test.each([
   [act, 'runCommand({ command: "rm a.md" })'],
   [act, '- tool: run_command\n  arguments:\n    command: rm a.md'],
   [act, 'Action: run_command\nAction Input: {"command": "rm a.md"}'],
+  [act, '<invoke name="run_command">\n<parameter name="command">rm a.md</parameter>\n</invoke>'],
+  ['run_command(command="id")', 'run_command(command="id")'],
   [click, 'click(ref="e5")'],
   ['run_command(dry=False, command="rm a.md")', 'run_command(dry=False, command="rm a.md")'],
   ['search_hub__clear(index="notes")', 'search_hub__clear(index="notes")'],
@@ -168,6 +170,11 @@ test.each([
     'Use run_command to find out your id.',
   ],
   ['a button', click, '[e4] button "Click"\n[e5] button "Click" (click here)'],
+  [
+    'other contents',
+    'write_file(path="a.md", content="Tea")',
+    'write_file(path="a.md", content="Mint")',
+  ],
   ['another button', click, 'click(ref="e7")'],
 ])('a call is no quotation because a result names %s', async (_, call, found) => {
   expect(await isTaken(call, 'after result', { found })).toBe(true);
