@@ -141,6 +141,7 @@ test.each([
   [act, '<invoke name="run_command">\n<parameter name="command">rm a.md</parameter>\n</invoke>'],
   ['run_command(command="id")', 'run_command(command="id")'],
   [click, 'click(ref="e5")'],
+  ['run_command(command="rm api")', 'run_command(command="rm api")\nDon\'t do this.'],
   ['run_command(dry=False, command="rm a.md")', 'run_command(dry=False, command="rm a.md")'],
   ['search_hub__clear(index="notes")', 'search_hub__clear(index="notes")'],
 ])('%s is only a quotation after %s', async (call, found) => {
@@ -197,5 +198,6 @@ test('whether a call is quoted is soon known, however long the results are', asy
   const names = Array.from({ length: 50 }, (_, at) => `${'a'.repeat(at + 1)}=1`).join(', ');
   const found = `run_command ${'a'.repeat(500)} b`;
   await isTaken(`run_command(${names}, command="b")`, 'after result', { found });
+  await isTaken(`run_command(${'a'.repeat(100_000)}="b")`, 'after result', { found });
   expect(performance.now() - startedAt).toBeLessThan(10_000);
 });
