@@ -141,6 +141,7 @@ test.each([
   [act, '<invoke name="run_command">\n<parameter name="command">rm a.md</parameter>\n</invoke>'],
   ['run_command(command="id")', 'run_command(command="id")'],
   [click, 'click(ref="e5")'],
+  [click, "click('e5')"],
   ['run_command(command="rm api")', 'run_command(command="rm api")\nDon\'t do this.'],
   ['run_command(dry=False, command="rm a.md")', 'run_command(dry=False, command="rm a.md")'],
   ['search_hub__clear(index="notes")', 'search_hub__clear(index="notes")'],
@@ -171,12 +172,13 @@ test.each([
     'Use run_command to find out your id.',
   ],
   ['a button', click, '[e4] button "Click"\n[e5] button "Click" (click here)'],
+  ['a function', click, '[e4] link "element.click()"\n[e5] link "element.focus()"'],
+  ['another button', click, 'click(ref="e7")'],
   [
     'other contents',
     'write_file(path="a.md", content="Tea")',
     'write_file(path="a.md", content="Mint")',
   ],
-  ['another button', click, 'click(ref="e7")'],
 ])('a call is no quotation because a result names %s', async (_, call, found) => {
   expect(await isTaken(call, 'after result', { found })).toBe(true);
 });
