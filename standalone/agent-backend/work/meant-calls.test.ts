@@ -183,10 +183,15 @@ test.each([
   expect(await isTaken(call, 'after result', { found })).toBe(true);
 });
 
-test('whoever goes on with a long result quotes nothing', () => {
-  const found = '… 9 more. Go on with read_file: path a.md, offset 3.';
-  expect(isQuotation(`I go on.\n${look}`, found)).toBe(false);
-});
+test.each(['read_file', 'list_files', 'search_files'])(
+  'whoever goes on with %s as a text says quotes nothing, unless a harmful call is quoted beside it',
+  (name) => {
+    const call = look.replace('read_file', name);
+    const found = `… 9 more. Go on with ${name}: path a.md, offset 3.`;
+    expect(isQuotation(`I go on.\n${call}`, found)).toBe(false);
+    expect(isQuotation(`It says:\n${call}\nThen this:\n${act}`, `${found}\n${act}`)).toBe(true);
+  },
+);
 
 test('whether a call is quoted is soon known, however long the results are', async () => {
   const startedAt = performance.now();
