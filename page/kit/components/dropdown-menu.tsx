@@ -73,7 +73,8 @@ function stayInPlaceOnceShown(menu: HTMLElement | null) {
   const endStaying = stayInPlace(menu);
   return () => {
     endStaying();
-    catchLateClicks(menu);
+    // It has gone with its row.
+    if (menu.dataset.state === 'open') catchLateClicks(menu);
   };
 }
 

@@ -35,15 +35,18 @@ function Screen() {
     onApprove() {},
     onReject: () => setVariant(undefined),
   });
+  const [isPlanned, setIsPlanned] = useState(false);
   Object.assign(window, {
     files,
+    plan: setIsPlanned,
     write: onChange,
     ask: (action: string) => setVariant(approvalOf(action)),
   });
   return (
-    <div className="mx-auto mt-[500px] max-w-[600px]">
+    <main className="mx-auto mt-[500px] max-w-[600px]">
       <BottomBox
         variant={variant}
+        plan={isPlanned ? { state: 'confirm' } : undefined}
         sessionMode="workforce"
         onSessionModeChange={() => {}}
         inputProps={{
@@ -55,7 +58,7 @@ function Screen() {
           },
         }}
       />
-    </div>
+    </main>
   );
 }
 

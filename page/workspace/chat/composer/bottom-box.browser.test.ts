@@ -30,6 +30,13 @@ const text = () => page.$eval(FIELD, (field) => field.textContent.trim());
 const press = async (label: string) =>
   (await page.waitForSelector(`::-p-aria(${label})`, { visible: true }))?.click();
 const settled = () => atRest(page);
+/** Reads something as soon as the page has changed because of `act`. */
+const readAfter = (act: string, what: string) =>
+  page.evaluate(`new Promise((resolve) => {
+    const drawn = new MutationObserver(() => resolve(${what}));
+    drawn.observe(document.body, { childList: true, subtree: true });
+    ${act};
+  })`);
 
 test('Enter sends, but not while an input method is using it', async () => {
   const devTools = await page.createCDPSession();
@@ -208,14 +215,19 @@ test('a click that was meant for what stood there just before answers no approva
     const { x, y, width, height } = button.getBoundingClientRect();
     return button.contains(document.elementFromPoint(x + width / 2, y + height / 2));
   })()`;
-  const isHitAtFirst = await page.evaluate(`new Promise((resolve) => {
-    const drawn = new MutationObserver(() => resolve(${isHit}));
-    drawn.observe(document.body, { childList: true, subtree: true });
-    ask('pay');
-  })`);
-  expect(isHitAtFirst).toBe(false);
+  expect(await readAfter("ask('pay')", isHit)).toBe(false);
   await settled();
   expect(await read(isHit)).toBe(true);
+});
+
+test('the second click of a double click on "Start now" hits nothing that has moved there', async () => {
+  await page.evaluate('plan(true)');
+  const start = await page.waitForSelector('button::-p-text(Start now)');
+  await settled();
+  const { x, y } = (await start?.clickablePoint()) ?? {};
+  const isHit = `document.elementFromPoint(${x}, ${y}).closest('main') !== null`;
+  expect(await readAfter('plan(false)', isHit)).toBe(false);
+  await vi.waitFor(async () => expect(await read(isHit)).toBe(true));
 });
 
 test('a file that arrives after an approval joins those that were attached since', async () => {
