@@ -189,6 +189,8 @@ test.each(['read_file', 'list_files', 'search_files'])(
     const call = look.replace('read_file', name);
     const found = `… 9 more. Go on with ${name}: path a.md, offset 3.`;
     expect(isQuotation(`I go on.\n${call}`, found)).toBe(false);
+    const data = '{"name": "tea"}';
+    expect(isQuotation(`${data}\nI go on.\n${call}`, `${data}\n${found}`)).toBe(false);
     expect(isQuotation(`It says:\n${call}\nThen this:\n${act}`, `${found}\n${act}`)).toBe(true);
   },
 );

@@ -54,13 +54,14 @@ export class ShownTexts {
    * letter by letter.
    */
   holdAllCallsIn(text: string, tools: Tools): boolean {
-    const areLooking: boolean[] = [];
+    const names: string[] = [];
     const hasOwn = holdsOwnCall(text.replace(LINE_STARTS, ''), tools, (written, calls) => {
-      areLooking.push(calls.length > 0 && calls.every(({ name }) => findMeant(name, LOOKING)));
+      names.push(...calls.map(({ name }) => name));
       if (calls.length === 0) return this.texts.some((shown) => shown.includes(lettersOf(written)));
       return calls.every((call) => this.hold(call));
     });
-    return !hasOwn && (areLooking.length === 0 || areLooking.includes(false));
+    const onlyLooks = names.length > 0 && names.every((name) => findMeant(name, LOOKING));
+    return !hasOwn && !onlyLooks;
   }
 
   /**
