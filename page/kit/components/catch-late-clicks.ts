@@ -1,7 +1,7 @@
 /** As long as it takes to see that something has gone. */
 const REACTION_MS = 500;
 
-/** Call this when something that can be clicked goes by itself. A click that is meant for it then hits nothing else. */
+/** Call this when something that can be clicked disappears. A late click on it then hits nothing else. */
 export function catchLateClicks(gone: HTMLElement): void {
   const { left, top, width, height } = gone.getBoundingClientRect();
   const shield = document.createElement('div');
