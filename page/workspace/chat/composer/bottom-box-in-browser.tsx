@@ -35,10 +35,10 @@ function Screen() {
     onApprove() {},
     onReject: () => setVariant(undefined),
   });
-  const [isPlanned, setIsPlanned] = useState(false);
+  const [planState, setPlanState] = useState<'confirm' | 'save'>();
   Object.assign(window, {
     files,
-    plan: setIsPlanned,
+    plan: setPlanState,
     write: onChange,
     ask: (action: string) => setVariant(approvalOf(action)),
   });
@@ -46,7 +46,7 @@ function Screen() {
     <main className="mx-auto mt-[500px] max-w-[600px]">
       <BottomBox
         variant={variant}
-        plan={isPlanned ? { state: 'confirm' } : undefined}
+        plan={planState && { state: planState }}
         sessionMode="workforce"
         onSessionModeChange={() => {}}
         inputProps={{

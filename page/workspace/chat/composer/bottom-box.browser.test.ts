@@ -220,13 +220,14 @@ test('a click that was meant for what stood there just before answers no approva
   expect(await read(isHit)).toBe(true);
 });
 
-test('the second click of a double click on "Start now" hits nothing that has moved there', async () => {
-  await page.evaluate('plan(true)');
-  const start = await page.waitForSelector('button::-p-text(Start now)');
+test('"Start now" works as soon as it follows "Save"; its second click hits nothing that has moved there', async () => {
+  await page.evaluate("plan('save')");
+  const save = await page.waitForSelector('button::-p-text(Save)');
   await settled();
-  const { x, y } = (await start?.clickablePoint()) ?? {};
+  const { x, y } = (await save?.clickablePoint()) ?? {};
   const isHit = `document.elementFromPoint(${x}, ${y}).closest('main') !== null`;
-  expect(await readAfter('plan(false)', isHit)).toBe(false);
+  expect(await readAfter("plan('confirm')", isHit)).toBe(true);
+  expect(await readAfter('plan()', isHit)).toBe(false);
   await vi.waitFor(async () => expect(await read(isHit)).toBe(true));
 });
 

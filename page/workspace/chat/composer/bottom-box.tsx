@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import type { SessionMode } from '#api/backend.ts';
 import { openSettingsSection } from '#page/foundation/settings-request.ts';
 import { Button } from '#page/kit/components/button.tsx';
+import { catchLateClicks } from '#page/kit/components/catch-late-clicks.ts';
 import { joinClassNames } from '#page/kit/components/class-names.ts';
 import { focusAtEnd, focusIfUnused } from '#page/kit/focus-at-end.ts';
 import { ApprovalSurface } from './approval/approval-surface.tsx';
@@ -85,7 +86,11 @@ export function BottomBox({
         )}
       >
         <div ref={content} className="group/box flex flex-col gap-1 p-1">
-          {plan && <PlanBar key={plan.state} {...plan} />}
+          {plan && (
+            <div ref={catchSecondClick}>
+              <PlanBar key={plan.state} {...plan} />
+            </div>
+          )}
           {/* Stays behind an approval, and as wide as it was, so that an input method isn't disturbed. */}
           <div
             className={
@@ -132,6 +137,11 @@ export function BottomBox({
       {picker.open && <PickerPanel key={picker.open} {...picker} inputProps={inputProps} />}
     </div>
   );
+}
+
+/** Once a plan has started, the last queued message moves to where "Start now" was. */
+function catchSecondClick(plan: HTMLElement | null) {
+  return plan ? () => catchLateClicks(plan) : undefined;
 }
 
 function NoModelNotice() {

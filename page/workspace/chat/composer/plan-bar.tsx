@@ -2,7 +2,6 @@ import { Pencil } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Button } from '#page/kit/components/button.tsx';
-import { catchLateClicks } from '#page/kit/components/catch-late-clicks.ts';
 import { IconButton } from '#page/kit/components/icon-button.tsx';
 
 const COUNTDOWN_STEP_MS = 250;
@@ -23,7 +22,7 @@ export function PlanBar(props: PlanBarProps) {
   const { t } = useTranslation();
   const isNew = state === 'confirm';
   return (
-    <div ref={catchSecondClick} className="flex items-center gap-2 px-1.5 py-1">
+    <div className="flex items-center gap-2 px-1.5 py-1">
       <IconButton label={t('layout.edit')} className="me-auto" onClick={onEdit}>
         <Pencil aria-hidden />
       </IconButton>
@@ -35,11 +34,6 @@ export function PlanBar(props: PlanBarProps) {
       </Button>
     </div>
   );
-}
-
-/** Once a plan has started, the last queued message moves to where "Start now" was. */
-function catchSecondClick(bar: HTMLElement | null) {
-  return bar ? () => catchLateClicks(bar) : undefined;
 }
 
 function Countdown({ deadline }: { deadline: number }) {
