@@ -106,6 +106,10 @@ test('the team moves as far as its last agent, and to the one whose subtask is c
       const end = card.closest('ul')?.getBoundingClientRect().right ?? 0;
       return Math.round(end - card.getBoundingClientRect().right);
     });
+  // Until the card has unfolded, it pushes the end further away.
+  await page.waitForFunction(
+    () => document.querySelector('article:has([aria-expanded=true])')?.getAnimations().length === 0,
+  );
   await page.locator('article h3').hover();
   await page.mouse.wheel({ deltaY: 5000 });
   await expect.poll(roomAfterLast).toBe(8);
