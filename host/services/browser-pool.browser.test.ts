@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { chmod, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -137,7 +138,9 @@ test.skipIf(process.platform === 'win32')('a browser that stays silent is ended'
     success: false,
     error: expect.stringMatching(/^The browser did not answer on port 92\d\d$/),
   });
-  await vi.waitFor(() => expect(() => process.kill(processId, 0)).toThrow());
+  // In containers that start `npm` first, nobody clears away what has ended ("Z").
+  const state = () => execFileSync('ps', ['-eo', 'pid=,stat='], { encoding: 'utf8' });
+  await expect.poll(state).not.toMatch(new RegExp(`^ *${processId} +[^Z]`, 'm'));
   expect(await pool['get-cdp-browsers']()).toEqual([]);
 });
 
