@@ -139,8 +139,8 @@ test.skipIf(process.platform === 'win32')('a browser that stays silent is ended'
     error: expect.stringMatching(/^The browser did not answer on port 92\d\d$/),
   });
   // In containers that start `npm` first, nobody clears away what has ended ("Z").
-  const state = () => execFileSync('ps', ['-eo', 'pid=,stat='], { encoding: 'utf8' });
-  await expect.poll(state).not.toMatch(new RegExp(`^ *${processId} +[^Z]`, 'm'));
+  const listProcesses = () => execFileSync('ps', ['-eo', 'pid=,stat='], { encoding: 'utf8' });
+  await expect.poll(listProcesses).not.toMatch(new RegExp(`^ *${processId} +[^Z]`, 'm'));
   expect(await pool['get-cdp-browsers']()).toEqual([]);
 });
 
